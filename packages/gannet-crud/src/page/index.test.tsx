@@ -658,6 +658,31 @@ test('a bulk update says what it is for and what nobody knows, takes what is typ
 	await expect.element(dialog.getByRole('textbox')).toHaveTextContent('$set: {a: 1 }');
 });
 
+test('a preview that cannot be shown leaves the dialog as it is, and that of the next update is shown', async () => {
+	vi.spyOn(console, 'error').mockImplementation(() => {});
+	const dataService = createDataService();
+	const broken = Object.assign(new Double(1), {
+		inspect() {
+			throw new Error('Out of order');
+		},
+	});
+	dataService.answers.previewUpdate = async (_ns, _filter, update) => {
+		const isBroken = JSON.stringify(update).includes('bad');
+		return { changes: [{ before: { a: isBroken ? broken : 1 }, after: { a: 2 } }] };
+	};
+	dataService.changeTopology('ReplicaSetWithPrimary', ['RSPrimary']);
+	const { screen } = await open(dataService);
+	await screen.getByTestId('crud-bulk-update').click();
+	const dialog = screen.getByRole('dialog', { name: 'Update 100 documents' });
+	const editor = dialog.getByRole('textbox');
+	await write(editor, '{ $set: { bad: 1 } }');
+	await expect.element(dialog.getByText("The preview can't be shown.")).toBeVisible();
+	await expect.element(dialog.getByTestId('update-button')).toBeVisible();
+	await write(editor, '{ $set: { a: 2 } }');
+	await expect.element(dialog.getByTestId('change-view')).toBeVisible();
+	await expect.element(dialog.getByText("The preview can't be shown.")).not.toBeInTheDocument();
+});
+
 test('the name for a saved update outlives Escape, and goes when it is used', async () => {
 	const onSave = vi.fn();
 	const screen = await render(<InlineSaveQueryModal onSave={onSave} />);

@@ -1,11 +1,23 @@
 import { bootRecord } from '@gannet/desktop-runtime';
-import { Banner, css } from '@gannet/kit/page';
-import { Component, type ErrorInfo, type ReactNode } from 'react';
+import { Banner, css, spacing } from '@gannet/kit/page';
+import {
+	Component,
+	createContext,
+	createRef,
+	type ErrorInfo,
+	type MouseEvent,
+	type ReactNode,
+	useContext,
+} from 'react';
+import { Button } from '../wrappers/links';
 
 interface ErrorBoundaryProps {
 	/** The part of the window that the boundary holds, as the user knows it. */
 	displayName?: string;
+	/** Without it the boundary around this one is told. */
 	onError?: (error: Error, info: ErrorInfo) => void;
+	/** What the children show. Once it is another, they are tried again. */
+	subject?: unknown;
 	/** Stands in place of the children when they failed, instead of a message. */
 	fallback?: ReactNode;
 	/** Class of the message. */
@@ -14,9 +26,11 @@ interface ErrorBoundaryProps {
 }
 
 const messageStyle = css({ margin: 0, whiteSpace: 'pre-wrap', overflowWrap: 'anywhere' });
+const buttonStyle = css({ marginTop: spacing[200] });
 
 class Boundary extends Component<ErrorBoundaryProps, { error?: Error }> {
 	override state: { error?: Error } = {};
+	readonly #button = createRef<HTMLButtonElement>();
 
 	static getDerivedStateFromError(error: unknown) {
 		return { error: error instanceof Error ? error : new Error(String(error)) };
@@ -25,6 +39,18 @@ class Boundary extends Component<ErrorBoundaryProps, { error?: Error }> {
 	override componentDidCatch(_: unknown, info: ErrorInfo) {
 		if (this.state.error) this.props.onError?.(this.state.error, info);
 	}
+
+	override componentDidUpdate({ subject }: ErrorBoundaryProps, { error }: { error?: Error }) {
+		if (error && subject !== this.props.subject) this.setState({ error: undefined });
+	}
+
+	readonly #tryAgain = ({ currentTarget }: MouseEvent<HTMLElement>) => {
+		const place = currentTarget.parentElement?.closest<HTMLElement>('[tabindex]');
+		// The button has gone with the focus, and has come back if the children have failed again.
+		this.setState({ error: undefined }, () => {
+			if (document.activeElement === document.body) (this.#button.current ?? place)?.focus({ preventScroll: true });
+		});
+	};
 
 	override render() {
 		const { children, displayName, fallback, className } = this.props;
@@ -38,13 +64,24 @@ class Boundary extends Component<ErrorBoundaryProps, { error?: Error }> {
 					<summary>Details</summary>
 					<p className={messageStyle}>{error.message}</p>
 				</details>
+				<Button ref={this.#button} size="small" className={buttonStyle} onClick={this.#tryAgain}>
+					Try again
+				</Button>
 			</Banner>
 		);
 	}
 }
 
+const ReportContext = createContext<ErrorBoundaryProps['onError']>(undefined);
+
 /** Keeps a failure to draw from spreading to the rest of the window. With a new `key` it tries its children again. */
 export function ErrorBoundary(props: ErrorBoundaryProps) {
-	if (bootRecord?.environment.GANNET_DISABLE_ERROR_BOUNDARY === 'true') return props.children;
-	return <Boundary {...props} />;
+	const reportAround = useContext(ReportContext);
+	const { onError = reportAround, children } = props;
+	if (bootRecord?.environment.GANNET_DISABLE_ERROR_BOUNDARY === 'true') return children;
+	return (
+		<Boundary {...props} onError={onError}>
+			<ReportContext value={onError}>{children}</ReportContext>
+		</Boundary>
+	);
 }

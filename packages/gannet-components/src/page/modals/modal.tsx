@@ -9,6 +9,7 @@ import {
 } from '@gannet/kit/page';
 import { useRef } from 'react';
 import { confirmClosingDialog } from '../confirmations/confirmations';
+import { ErrorBoundary } from '../error-boundary/error-boundary';
 import { useScrollbars } from '../global-styles/scrollbars';
 import { withStackedStyles } from '../theme/stacking';
 import { describeDialog, useProtectedWork } from '../work/work';
@@ -26,6 +27,9 @@ const fullScreenPanelStyle = css({
 	alignSelf: 'stretch',
 	'& > div:first-of-type': wholeHeight,
 });
+
+/** Below the close button. */
+const failureStyle = css({ margin: `${spacing[1600]}px ${spacing[800]}px ${spacing[800]}px` });
 
 export interface ModalProps extends KitModalProps {
 	/**
@@ -70,7 +74,10 @@ export function Modal({
 			contentClassName={cx(panelStyle, fullScreen && fullScreenPanelStyle, contentClassName)}
 		>
 			<Body as="div" ref={content}>
-				{children}
+				{/* What fails while the dialog fades out is nothing to the user any more. */}
+				<ErrorBoundary displayName="This dialog" className={failureStyle} fallback={props.open ? undefined : null}>
+					{children}
+				</ErrorBoundary>
 			</Body>
 		</StackedModal>
 	);

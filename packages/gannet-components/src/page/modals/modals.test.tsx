@@ -2,6 +2,7 @@ import { type ComponentProps, useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { ErrorBoundary } from '../error-boundary/error-boundary';
 import { GannetComponentsProvider } from '../provider/provider';
 import { findWork } from '../work/work';
 import { TextInput } from '../wrappers/text-input';
@@ -113,4 +114,38 @@ test('a dialog over another goes by its own title', async () => {
 	);
 	for (const name of ['Create', 'Help'])
 		await expect.element(screen.getByRole('dialog', { name, includeHidden: true })).toBeInTheDocument();
+});
+
+test('a dialog that fails can be closed or tried again, and what is around it stays', async () => {
+	vi.spyOn(console, 'error').mockImplementation(() => {});
+	const onError = vi.fn();
+	const Content = ({ isBroken }: { isBroken: boolean }) => {
+		if (isBroken) throw new Error('Out of order');
+		return 'Works';
+	};
+	const draw = (open: boolean, isBroken: boolean) => (
+		<ErrorBoundary onError={onError}>
+			<p>Rest</p>
+			<InfoModal open={open} title="Help" onClose={onClose}>
+				<Content isBroken={isBroken} />
+			</InfoModal>
+		</ErrorBoundary>
+	);
+	const onClose = vi.fn();
+	const screen = await render(draw(true, true));
+	const dialog = screen.getByRole('dialog');
+	await expect.element(dialog.getByText("This dialog can't be shown.")).toBeVisible();
+	expect(onError).toHaveBeenCalledOnce();
+	await userEvent.keyboard('{Escape}');
+	expect(onClose).toHaveBeenCalledOnce();
+	await screen.rerender(draw(true, false));
+	await dialog.getByRole('button', { name: 'Try again' }).click();
+	await expect.element(dialog.getByText('Works')).toBeVisible();
+
+	await screen.rerender(draw(false, true));
+	expect(dialog.element()).not.toHaveTextContent("can't be shown");
+	await expect.element(dialog).not.toBeInTheDocument();
+	await screen.rerender(draw(true, false));
+	await expect.element(dialog.getByText('Works')).toBeVisible();
+	await expect.element(screen.getByText('Rest')).toBeInTheDocument();
 });

@@ -5,6 +5,7 @@ import {
 	cx,
 	Description,
 	DocumentIcon,
+	ErrorBoundary,
 	KeylineCard,
 	Label,
 	Link,
@@ -170,13 +171,15 @@ function BulkUpdatePreview({ count }: { count: number | null }) {
 					Try modifying your query to get results.
 				</div>
 			) : (
-				<div className={changesStyle}>
-					{changes.map(({ before, after }, index) => (
-						<KeylineCard key={index} data-testid="bulk-update-preview-document">
-							<ChangeView name={`Change ${index + 1}`} before={before} after={after} />
-						</KeylineCard>
-					))}
-				</div>
+				<ErrorBoundary displayName="The preview" subject={changes}>
+					<div className={changesStyle}>
+						{changes.map(({ before, after }, index) => (
+							<KeylineCard key={index} data-testid="bulk-update-preview-document">
+								<ChangeView name={`Change ${index + 1}`} before={before} after={after} />
+							</KeylineCard>
+						))}
+					</div>
+				</ErrorBoundary>
 			)}
 		</section>
 	);

@@ -1,4 +1,4 @@
-import { css, cx, Icon, IconButton, keepLineEnds, palette, spacing, useDarkMode } from '@gannet/gannet-components/page';
+import { css, cx, Icon, IconButton, palette, spacing, useDarkMode, useLineEnds } from '@gannet/gannet-components/page';
 import { type ClipboardEvent, type FocusEvent, type KeyboardEvent, useEffect, useId, useReducer, useRef } from 'react';
 import { type CellEdit, editedTypes } from './cell-edit';
 
@@ -62,6 +62,7 @@ export function TableCellEditor({
 	const frame = useRef<HTMLDivElement>(null);
 	const mistakeId = useId();
 	const { element, isItem, isNaming, canEditValue, text, nameMistake } = edit;
+	const keepLineEnds = useLineEnds(text);
 	// The focus goes to what can be edited, also when a text has become a record and has taken its input with it.
 	useEffect(() => {
 		if (frame.current?.contains(document.activeElement)) return;
@@ -142,7 +143,7 @@ export function TableCellEditor({
 						aria-invalid={!element.isCurrentTypeValid()}
 						value={text}
 						onPaste={paste}
-						onChange={({ currentTarget }) => act(() => edit.edit(keepLineEnds(text, currentTarget.value)))}
+						onChange={({ currentTarget }) => act(() => edit.edit(keepLineEnds(currentTarget.value)))}
 					/>
 				)}
 				{!isFixed && (
