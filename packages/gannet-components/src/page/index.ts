@@ -109,7 +109,7 @@ export { FadeInPlaceholder } from './content-with-fallback/fade-in-placeholder';
 export { useContextMenuGroups, useContextMenuItems } from './context-menu/context-menu';
 export { formatDate, useFormattedDate } from './dates/formatted-date';
 export { DocumentList } from './document-editor/document-list';
-export { keepLineEnds } from './document-editor/value-editor';
+export { useLineEnds } from './document-editor/value-editor';
 export { DrawerAnchor } from './drawer-sections/drawer-anchor';
 export { DrawerContentProvider, useDrawerActions } from './drawer-sections/drawer-content-provider';
 export { DrawerSection, type DrawerSectionProps } from './drawer-sections/drawer-section';

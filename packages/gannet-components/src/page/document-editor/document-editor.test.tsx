@@ -135,6 +135,23 @@ test('lines that nobody touched keep their ends', async () => {
 	expect(model.get('text')?.currentValue).toBe('1ab\nc\r\nx\r\nd\re');
 });
 
+test('Ctrl+Z brings the line ends back with the lines', async () => {
+	keepUndoInField();
+	const model = new DocumentModel({ text: 'a\r\nb\nc' });
+	await edit(model);
+	await editorOf('text').click();
+	for (const [keys, text] of [
+		['{Control>}{End}{/Control}1', 'a\r\nb\nc1'],
+		['{Control>}a{/Control}x', 'x'],
+		['{Control>}z{/Control}', 'a\r\nb\nc1'],
+		['{Control>}z{/Control}', 'a\r\nb\nc'],
+	] as const) {
+		await userEvent.keyboard(keys);
+		expect(model.get('text')?.currentValue).toBe(text);
+	}
+	expect(model.isModified()).toBe(false);
+});
+
 test('a huge text is shown, but isn’t put into an input', async () => {
 	const model = new DocumentModel({ huge: 'x'.repeat(100_001), small: '' });
 	await edit(model);

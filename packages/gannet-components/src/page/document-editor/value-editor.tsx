@@ -1,5 +1,5 @@
 import { css } from '@gannet/kit/page';
-import type { CSSProperties } from 'react';
+import { type CSSProperties, useState } from 'react';
 import { BSONValueContainer } from '../bson-value/bson-value';
 import { useEditingFocus } from './editing-focus';
 import { lineHeight } from './row-layout';
@@ -47,12 +47,10 @@ function endOfText(text: string) {
 
 const lineEnds = /\r\n?|\n/g;
 
-/**
- * A text area gives every line the same end. This brings those back that the user hasn't touched; a new line gets the
- * end of the first one.
- */
-export function keepLineEnds(before: string, after: string): string {
-	if (!before.includes('\r')) return after;
+const countLineEnds = (text: string) => text.split('\n').length - 1;
+
+/** The ends that the lines of `after` had in `before`, and none for those between the first and the last change. */
+function findLineEnds(before: string, after: string): (string | undefined)[] {
 	const ends = before.match(lineEnds) ?? [];
 	const shown = before.replace(lineEnds, '\n');
 	const shorter = Math.min(shown.length, after.length);
@@ -60,13 +58,33 @@ export function keepLineEnds(before: string, after: string): string {
 	while (same < shorter && shown[same] === after[same]) same++;
 	let sameAtEnd = 0;
 	while (sameAtEnd < shorter - same && shown.at(-1 - sameAtEnd) === after.at(-1 - sameAtEnd)) sameAtEnd++;
-	const addedLines = after.split('\n').length - 1 - ends.length;
-	let line = 0;
-	return after.replace(lineEnds, (_, position: number) => {
-		const index = line++;
-		if (position < same) return ends[index] as string;
-		return (position >= after.length - sameAtEnd && ends[index - addedLines]) || (ends[0] as string);
+	const count = countLineEnds(after);
+	const firstChanged = countLineEnds(after.slice(0, same));
+	const lastChanged = count - countLineEnds(after.slice(after.length - sameAtEnd));
+	return Array.from({ length: count }, (_, line) => {
+		if (line < firstChanged) return ends[line];
+		return line < lastChanged ? undefined : ends[line - count + ends.length];
 	});
+}
+
+/**
+ * A text area gives every line the same end. The function brings those back that the lines of a typed text had before, or at
+ * first, as the user may have undone a change. A new line gets the end of the first one.
+ */
+export function useLineEnds(text: string): (typed: string) => string {
+	const [first] = useState(text);
+	return typed => {
+		if (!first.includes('\r') && !text.includes('\r')) return typed;
+		if (typed === first.replace(lineEnds, '\n')) return first;
+		const ends = findLineEnds(text, typed);
+		const firstEnds = findLineEnds(first, typed);
+		const [usual] = first.match(lineEnds) ?? text.match(lineEnds) ?? [];
+		let line = 0;
+		return typed.replaceAll('\n', end => {
+			const index = line++;
+			return ends[index] ?? firstEnds[index] ?? usual ?? end;
+		});
+	};
 }
 
 const quote = { content: "'\"'", userSelect: 'none', pointerEvents: 'none' } as const;
@@ -89,6 +107,7 @@ const textAreaStyle = css({
 /** The input for a value; that for a text has as many lines as the text. */
 export function ValueEditor({ id, name, type, ...value }: ValueEditorProps) {
 	const editor = useEditingFocus(id, 'value');
+	const keepLineEnds = useLineEnds(value.value);
 	const shared = {
 		...value,
 		editor,
@@ -101,7 +120,7 @@ export function ValueEditor({ id, name, type, ...value }: ValueEditorProps) {
 		<BSONValueContainer type="String" className={quotedStyle} style={endOfText(value.value)}>
 			<TextEditor
 				{...shared}
-				onChange={text => value.onChange(keepLineEnds(value.value, text))}
+				onChange={text => value.onChange(keepLineEnds(text))}
 				multiline
 				className={textAreaStyle}
 				style={textAreaSize(value.value)}
