@@ -400,6 +400,12 @@ test('a view is saved once it has the new pipeline, and stays unsaved when that 
 	await dispatch(updateView());
 	expect(getState().updateViewError).toMatch(/^Error: /);
 	expect(getState().saved.isModified).toBe(true);
+	expect(events).not.toHaveBeenCalledWith('view-edited', 'shop.paid');
+	dataService.hold('updateCollection').fail(Object.assign(new Error('closed'), { effect: 'unsure' }));
+	await dispatch(updateView());
+	expect(getState()).toMatchObject({ updateViewError: 'Error: closed', saved: { isModified: true } });
+	expect(events).toHaveBeenLastCalledWith('view-edited', 'shop.paid');
+	events.mockClear();
 	// Previews come in the meantime.
 	const updateCollection = vi.fn(async () => pause().then(() => ({})));
 	dataService.answers.updateCollection = updateCollection;

@@ -1,4 +1,5 @@
 import { type Document, EJSON } from '@gannet/bson';
+import type { FailedWrite } from '@gannet/driver';
 import { confirmReplacement } from '@gannet/gannet-components/page';
 import { Namespace } from '@gannet/veltodb-ns';
 import { editorViewTypeOf, pipelineForMode, pipelineTextForMode } from './pipeline-mode';
@@ -73,5 +74,7 @@ export const updateView =
 		} catch (error) {
 			logger.debug('Unexpected error updating view', error);
 			dispatch({ type: 'aggregations/update-view/ERROR_UPDATING_VIEW', error: String(error) });
+			// Other tabs show the view, which may be a new one all the same.
+			if ((error as FailedWrite).effect) connectionScopedAppRegistry.emit('view-edited', editViewName);
 		}
 	};
