@@ -56,10 +56,13 @@ export async function runImportStream<Value>(
 	async function finishBatch() {
 		await writing;
 		signal.throwIfAborted();
-		writing = writer.finish().catch(error => {
-			if (!(error instanceof ImportWriterError)) throw error;
-			error.writeErrors.forEach(onError);
-		});
+		writing = writer
+			.finish()
+			.catch(error => {
+				if (!(error instanceof ImportWriterError)) throw error;
+				error.writeErrors.forEach(onError);
+			})
+			.then(() => onProgress(writer.docsWritten));
 		writing.catch(() => {}); // it is told when its turn comes
 	}
 

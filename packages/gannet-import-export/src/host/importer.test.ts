@@ -54,6 +54,9 @@ async function save(content: string | Uint8Array, name = 'file') {
 const jsonLines: FileFormat = { fileType: 'json', isMultiline: true };
 const jsonArray: FileFormat = { fileType: 'json', isMultiline: false };
 
+/** What the last import has told of its progress. */
+let docsToldWritten: number;
+
 async function importText(
 	content: string | Uint8Array,
 	request: Partial<ImportRequest> = {},
@@ -62,6 +65,7 @@ async function importText(
 ) {
 	const { importer, batches } = createTestImporter(bulkWrite);
 	let log = '';
+	docsToldWritten = 0;
 	const fileName = await save(content);
 	const { modifiedAt } = await importer.inspectFile(fileName);
 	const outcome = await importer.importFile(
@@ -84,7 +88,9 @@ async function importText(
 			onStart: path => {
 				log = path;
 			},
-			onProgress() {},
+			onProgress({ docsWritten }) {
+				docsToldWritten = docsWritten;
+			},
 		},
 	);
 	const documents = batches.flat().map(document => EJSON.stringify([...deserializeToMap(document)]));
@@ -458,6 +464,15 @@ describe('writing', () => {
 		const { firstErrors, docsWritten } = await importText(`${JSON.stringify({ a: 'x'.repeat(2 ** 24) })}{}`);
 		expect(firstErrors[0]?.message).toContain('a collection takes 16777216 at most [Index 0]');
 		expect(docsWritten).toBe(1);
+	});
+
+	test('what a slow server has written is told before the next batch is', async () => {
+		let calls = 0;
+		const { docsWritten } = await importText(lines(3500), {}, async documents => {
+			if (++calls === 2) await expect.poll(() => docsToldWritten).toBe(1000);
+			return { insertedCount: documents.length };
+		});
+		expect([docsWritten, docsToldWritten]).toEqual([3500, 3500]);
 	});
 
 	test('documents that the server refuses are logged, and the others count', async () => {
