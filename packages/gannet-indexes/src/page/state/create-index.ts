@@ -1,6 +1,6 @@
 import { type Document, ObjectId } from '@gannet/bson';
 import type { IndexKeyPair } from '@gannet/data-service-types';
-import { isRetryableReadError, VeltoError } from '@gannet/driver';
+import { describeFailure, type FailedWrite, isRetryableReadError, noteRepetition, VeltoError } from '@gannet/driver';
 import { readOnlyMessage } from '@gannet/veltodb-data-service';
 import truncate from 'lodash/truncate';
 import { openGuidance } from './guidance';
@@ -139,12 +139,19 @@ const rollingTimeout = 15_000;
  */
 async function createDespiteBreaks(create: () => Promise<unknown>): Promise<void> {
 	let briefAttempts = 0;
+	let isUnsure = false;
 	while (true) {
 		const start = performance.now();
 		try {
 			await create();
 			return;
 		} catch (error) {
+			const failure = error as FailedWrite;
+			if (isUnsure && !failure.effect) {
+				noteRepetition(failure);
+				failure.message = describeFailure(failure);
+			}
+			isUnsure ||= failure.effect !== undefined;
 			briefAttempts = performance.now() - start < 1000 ? briefAttempts + 1 : 0;
 			// Building may be repeated as freely as a read: what is there already isn't built twice.
 			const mayGoOn = error instanceof VeltoError && isRetryableReadError(error);
@@ -195,8 +202,9 @@ export const submitIndex = (): IndexesThunk<Promise<void>> => async (dispatch, g
 		if (rolling) await rolling.createRollingIndex(namespace, key, options);
 		else await createDespiteBreaks(() => dataService.createIndex(namespace, key, options));
 	} catch (error) {
-		const { message } = error as Error;
-		dispatch({ type: 'gannet-indexes/create-index/index-creation-failed', indexId, error: message });
+		const { message, effect } = error as FailedWrite;
+		const isUnsure = effect !== undefined;
+		dispatch({ type: 'gannet-indexes/create-index/index-creation-failed', indexId, error: message, isUnsure });
 		const title = `Failed to create index "${inProgressIndex.name}"`;
 		// The notice cuts the message, which may hold a whole document. The list shows all of it.
 		const description = truncate(message, { length: 200, omission: '…' });

@@ -27,8 +27,8 @@ export interface InProgressIndex {
 	readonly fields: readonly { readonly field: string; readonly value: unknown }[];
 	readonly status: 'inprogress' | 'failed';
 	readonly error?: string;
-	/** Whether the request for it has succeeded, so that only the lists lag behind. */
-	readonly isDone?: boolean;
+	/** Whether the lists have the last word: the request for it has succeeded, or failed without an answer. */
+	readonly isLeftToLists?: boolean;
 }
 
 export interface RegularIndexes extends FetchedList<IndexDefinition> {
@@ -56,7 +56,13 @@ export type RegularIndexesAction =
 	| { type: 'gannet-indexes/regular-indexes/index-changed'; name?: string }
 	| { type: 'gannet-indexes/regular-indexes/failed-index-removed'; inProgressIndexId: string }
 	| { type: 'gannet-indexes/create-index/index-creation-started'; inProgressIndex: InProgressIndex }
-	| { type: 'gannet-indexes/create-index/index-creation-failed'; indexId: string; error: string }
+	| {
+			type: 'gannet-indexes/create-index/index-creation-failed';
+			indexId: string;
+			error: string;
+			/** The server may have built it all the same. */
+			isUnsure: boolean;
+	  }
 	| { type: 'gannet-indexes/create-index/index-creation-succeeded'; indexId: string }
 	| { type: 'gannet-indexes/create-index/rolling-index-timeout-check'; indexId: string };
 
@@ -67,13 +73,13 @@ const changeInProgress = (state: RegularIndexes, id: string, changes: Partial<In
 	inProgressIndexes: state.inProgressIndexes.map(index => (index.id === id ? { ...index, ...changes } : index)),
 });
 
-/** Leaves to the lists what is done and in them. */
+/** Leaves to the lists what is in them, unless it is still being built or was refused. */
 function withoutListed(state: RegularIndexes): RegularIndexes {
 	const indexes = new Set(state.indexes.map(({ name }) => name));
 	const rollingIndexes = new Set(state.rollingIndexes.map(({ indexName }) => indexName));
 	const [listed, inProgressIndexes] = partition(
 		state.inProgressIndexes,
-		({ name, isDone }) => isDone && (indexes.has(name) || rollingIndexes.has(name)),
+		({ name, isLeftToLists }) => isLeftToLists && (indexes.has(name) || rollingIndexes.has(name)),
 	);
 	const created = listed.findLast(({ name }) => !rollingIndexes.has(name))?.name ?? state.created;
 	return { ...state, inProgressIndexes, created };
@@ -100,9 +106,13 @@ export function reduceRegularIndexes(state: RegularIndexes, action: IndexesActio
 		case 'gannet-indexes/create-index/index-creation-started':
 			return { ...state, inProgressIndexes: [...state.inProgressIndexes, action.inProgressIndex], created: undefined };
 		case 'gannet-indexes/create-index/index-creation-succeeded':
-			return withoutListed(changeInProgress(state, action.indexId, { isDone: true }));
+			return withoutListed(changeInProgress(state, action.indexId, { isLeftToLists: true }));
 		case 'gannet-indexes/create-index/index-creation-failed':
-			return changeInProgress(state, action.indexId, { status: 'failed', error: action.error });
+			return changeInProgress(state, action.indexId, {
+				status: 'failed',
+				error: action.error,
+				isLeftToLists: action.isUnsure,
+			});
 		default:
 			return state;
 	}

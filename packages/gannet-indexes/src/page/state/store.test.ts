@@ -148,6 +148,28 @@ test('an index is there although the connection broke and another primary was el
 	expect(toasts).toEqual([]);
 });
 
+const lost = () => Object.assign(new VeltoNetworkError('closed'), { effect: 'unsure' });
+const refused = (code: number) => new VeltoServerError({ code, errmsg: 'refused' });
+
+test.each<[string, Error[], rows: string[]]>([
+	['without an answer', [lost(), lost(), lost()], ['a_1 ready']],
+	['by a refusal before the server looks for the index', [lost(), refused(13)], ['a_1 ready']],
+	['by a refusal of the index', [lost(), refused(85)], ['a_1 ready', 'a_1 failed']],
+])('an index that the server lists after all has failed only if it was refused: %s', async (_, failures, expected) => {
+	const { dataService, dispatch, compose, rows, toasts } = activate();
+	compose([['a', '1 (asc)']]);
+	dataService.answers.indexes = async () => [listed('a_1')];
+	const attempts = failures.map(error => ({ error, ...dataService.hold('createIndex') }));
+	const submission = dispatch(submitIndex());
+	for (const { called, fail, error } of attempts) {
+		await called;
+		fail(error);
+	}
+	await submission;
+	expect(rows()).toEqual(expected);
+	expect(toasts).toMatchObject([{ title: 'Failed to create index "a_1"' }]);
+});
+
 test('fetches never overlap, and a success takes back the error of the first one', async () => {
 	const { dataService, dispatch, getState } = activate();
 	const fetch = vi.spyOn(dataService.answers, 'indexes');
