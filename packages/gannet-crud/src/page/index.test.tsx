@@ -7,7 +7,7 @@ import { renderTestWindow } from '@gannet/gannet-collection/test';
 import { expectAccessible, setSystemTheme } from '@gannet/gannet-components/test';
 import { setCodemirrorEditorValue } from '@gannet/gannet-editor/page';
 import { QueryBarComponent, QueryBarPlugin } from '@gannet/gannet-query-bar/page';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { type Locator, page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { DocumentsTab } from '.';
@@ -500,6 +500,13 @@ test('in the table a late count closes no editor, and a field keeps its value wh
 	count.release();
 	await expect.element(screen.getByTestId('documents-count-display')).toHaveTextContent('1 – 1 of 100');
 	await expect.element(editor.getByLabelText('Value of size')).toHaveValue('2');
+	const keys: string[] = [];
+	const note = ({ key }: KeyboardEvent) => keys.push(key);
+	window.addEventListener('keydown', note);
+	onTestFinished(() => window.removeEventListener('keydown', note));
+	await userEvent.keyboard('{Control>}k{ArrowLeft}{/Control}4{Backspace}');
+	expect(keys).toEqual(['k']);
+	await expect.element(editor.getByLabelText('Value of size')).toHaveValue('2');
 
 	await editor.getByRole('button', { name: 'Add field after size' }).click();
 	await editor.getByLabelText('Field Name').fill('_id');
@@ -558,6 +565,7 @@ test('the table keeps all that is typed and pasted, as what it is', async () => 
 	await expect.element(lines).toHaveFocus();
 	const accept = new KeyboardEvent('keydown', { key: 'Enter', isComposing: true, bubbles: true, cancelable: true });
 	expect(lines.element().dispatchEvent(accept)).toBe(true);
+	await lines.fill('x');
 	await lines.fill('a\nbc');
 	await userEvent.keyboard('{Enter}');
 	await expect.poll(() => findCell('lines').textContent).toBe('"a\r\nbc"');
