@@ -241,7 +241,7 @@ export abstract class DatabaseCommands extends ShellApiWithVeltoClass {
 		const isConcern = writeConcern === 'majority' || toNumber(writeConcern) !== undefined || isDocument(writeConcern);
 		if (args.length && !isConcern) {
 			throw invalidArgument(
-				`dropDatabase() drops the database "${this._name}". To drop another one, use db.getSiblingDB(name).dropDatabase().`,
+				`dropDatabase() takes no name, only a write concern, and drops the database "${this._name}". To drop another one, use db.getSiblingDB(name).dropDatabase().`,
 			);
 		}
 		const options = await this._merge({ writeConcern });

@@ -96,7 +96,8 @@ function tellWrites(client: VeltoClient, messageBus: EventEmitter): void {
 		})
 		.on('commandSucceeded', ({ requestId }) => end(requestId, true))
 		.on('commandFailed', ({ requestId, failure }) => {
-			const isHidden = !(failure instanceof Error); // as are those of commands with passwords, which aren't repeated
+			// The driver hides what became of commands with passwords, and doesn't repeat them.
+			const isHidden = !(failure instanceof Error);
 			end(requestId, isHidden || failure instanceof VeltoServerError);
 		});
 }
