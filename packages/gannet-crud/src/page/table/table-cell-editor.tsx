@@ -91,7 +91,9 @@ export function TableCellEditor({
 		act(() => edit.paste(pasted));
 	};
 	const endByKey = (event: KeyboardEvent) => {
-		event.stopPropagation();
+		// Undo and the commands of the menu work here, too. What moves about in the text would move about in the table.
+		const isCommand = (event.ctrlKey || event.metaKey) && event.key.length === 1;
+		if (!isCommand) event.stopPropagation();
 		if (event.nativeEvent.isComposing) return;
 		if (event.key === 'Tab') {
 			const stops = event.currentTarget.querySelectorAll('input, textarea, select, button');
