@@ -60,7 +60,7 @@ function packRecord(value: Record<string, unknown>, packing: Packing) {
 	return Object.hasOwn(record, '$') ? { $: 'record', value: record } : record;
 }
 
-/** So many errors cross inside another one. They can lead to each other in any number of ways. */
+/** How many errors cross inside another one at most: they can lead to each other in any number of ways. */
 const maxInnerErrors = 100;
 
 /** An error that leads back to itself lacks that there, and fields that can't be sent are left out. */

@@ -28,7 +28,7 @@ const OperatedState = ConnectionState as new (
 export class RemoteDataService extends OperatedState implements DataService {
 	readonly #proxyOptions: ProxyOptions;
 	readonly #host: DataServiceHost;
-	/** Those to which the host's events go. */
+	/** The data services that hear the host's events, by their ids. */
 	readonly #listening: Map<number, RemoteDataService>;
 	#status: 'disconnected' | 'connecting' | 'connected' = 'disconnected';
 	readonly #reauthenticationHandlers = new Set<() => Promise<void>>();
@@ -117,7 +117,7 @@ export class RemoteDataService extends OperatedState implements DataService {
 	readonly aggregateCursor = this.#openCursor('aggregateCursor');
 	readonly sampleCursor = this.#openCursor('sampleCursor');
 
-	/** The only answer with documents inside. */
+	/** Its answer holds documents among other things, where all others are documents or hold none. */
 	override async previewUpdate(...[ns, filter, update, options]: Parameters<Operations['previewUpdate']>) {
 		const args = [ns, filter, update, { ...options, ...raw }];
 		const { changes, ...preview } = (await this.#host.run(this.id, 'previewUpdate', args)) as {

@@ -51,7 +51,7 @@ export async function runImportStream<Value>(
 		}
 	}
 
-	/** Meanwhile the next batch is made. */
+	/** The batch that the server has got last. The next one is made meanwhile. */
 	let writing = Promise.resolve();
 	async function finishBatch() {
 		await writing;
@@ -63,7 +63,7 @@ export async function runImportStream<Value>(
 				error.writeErrors.forEach(onError);
 			})
 			.then(() => onProgress(writer.docsWritten));
-		writing.catch(() => {}); // it is told when its turn comes
+		writing.catch(() => {}); // whoever waits for the batch hears of its failure
 	}
 
 	try {

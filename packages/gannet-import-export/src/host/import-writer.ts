@@ -21,16 +21,16 @@ export class ImportWriterError extends Error {
 	}
 }
 
-/** What servers say that take only one document at a time. */
+/** The code with which some servers refuse a batch: they take only one document at a time. */
 const refusesBatches = 6_371_202;
 /** A batch also ends here, for the sake of memory. */
 const maxBatchBytes = 16_000_000;
-/** So long a stopped import waits for the answer to its last batch. */
+/** How long a stopped import waits for the answer to its last batch. */
 const patienceMS = 2000;
 
 /**
- * For a batch. Within a limit the driver repeats a write as often as the connection breaks; a shorter one would end imports
- * that are merely slow.
+ * The time limit of a batch. With one, the driver repeats a write as often as the connection breaks; a shorter one would end
+ * imports that are merely slow.
  */
 const timeoutMS = 600_000;
 
