@@ -21,6 +21,8 @@ export const acceptGeneratedPipeline =
 				{
 					title: 'Are you sure you want to load the generated pipeline?',
 					description: 'Loading this pipeline will abandon unsaved changes to the current pipeline.',
+					// The question comes while somebody may be typing, whose next key presses the focused button.
+					variant: 'danger',
 				},
 				hasOwnChanges,
 			),

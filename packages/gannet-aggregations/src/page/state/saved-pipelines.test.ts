@@ -78,7 +78,7 @@ test('a generated pipeline gives way to the next one without a question, unless 
 	const { dispatch, getStages } = createTab();
 	const questions: unknown[] = [];
 	const refuse: Parameters<typeof showConfirmationsWith>[0] = question => {
-		if (question) questions.push(question);
+		if (question) questions.push(question.request.variant);
 		question?.answer(false);
 	};
 	onTestFinished(showConfirmationsWith(refuse));
@@ -89,7 +89,8 @@ test('a generated pipeline gives way to the next one without a question, unless 
 	dispatch(changeStageValue(getStages()[0].id, '3'));
 	expect(await generate('[{ $limit: 4 }]')).toBeUndefined();
 	expect(getStages()[0].value).toBe('3');
-	expect(questions).toHaveLength(1);
+	// The key that somebody is typing as the question comes falls on "Cancel".
+	expect(questions).toEqual(['danger']);
 });
 
 test('the user hears of a pipeline that is still there after "Delete", but not of one that was gone already', async () => {
