@@ -350,7 +350,7 @@ test('a write whose answer was lost may be stored, whatever becomes of its repet
 });
 
 const hint = 'none';
-const whenFound = { $regexMatch: { input: 'a', regex: { $toString: '$a' } } };
+const whenFound = { $regexMatch: { input: '1', regex: { $toString: '$a' } } };
 const increments = [{ updateMany: { filter: {}, update: { $inc: { a: 1 } } } }];
 const incrementAll = { namespace: 'db.c', name: 'updateMany', ...increments[0]?.updateMany } as const;
 const interrupted: Disturbance = { error: { code: 11601, errmsg: 'operation was interrupted' } };
@@ -388,5 +388,6 @@ test.each<[string, () => Promise<unknown>, effect?: string, disturbance?: Distur
 		failure => failure,
 	);
 	expect(error.effect, error.message).toBe(effect);
-	if (!effect) expect(await all()).toEqual(before);
+	const isChanged = JSON.stringify(await all()) !== JSON.stringify(before);
+	if (!disturbance) expect(isChanged).toBe(effect === 'part');
 });

@@ -88,7 +88,8 @@ async function merge(documents: Document[], argument: unknown, query: QueryConte
 	);
 	for (const document of documents) {
 		const filter = Object.fromEntries(fields.map(field => [field, document[field] ?? null]));
-		const [key] = await findKeys(target, filter, { ...query, hint: undefined, isSingle: true }, context.operation);
+		const keys = findKeys(target, filter, { ...query, hint: undefined, isSingle: true }, context.operation);
+		const { value: key } = await keys.next();
 		const existing = key === undefined ? undefined : target.documents.get(key);
 		if (!existing && whenNotMatched === 'fail')
 			throw new CommandError(

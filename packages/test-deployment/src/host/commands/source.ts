@@ -112,23 +112,29 @@ interface KeyQuery extends QueryContext {
 	isSingle: boolean;
 }
 
-/** The places of all matching documents, for a write that is about to change them. */
-export async function findKeys(
+/**
+ * The places of all matching documents, for a write that changes them as they are found: a filter that fails at one of them
+ * comes too late for those before it.
+ */
+export async function* findKeys(
 	collection: Collection,
 	filter: Document,
 	query: KeyQuery,
 	operation: Operation,
-): Promise<string[]> {
+): AsyncGenerator<string, void, void> {
 	const matches = compileFilter(filter, query);
 	const found = new Map<Document, string>();
 	for (const [key, document] of candidates(collection, filter, query)) {
-		if (matches(document)) found.set(document, key);
-		if (found.size && query.isSingle && !query.sort) break;
+		if (matches(document)) {
+			if (query.sort) found.set(document, key);
+			else yield key;
+			if (query.isSingle && !query.sort) return;
+		}
 		await operation.breathe();
 	}
-	if (!query.sort) return [...found.values()];
+	if (!query.sort) return;
 	const sorted = sortDocuments([...found.keys()], query.sort, query.collation);
-	return sorted.slice(0, query.isSingle ? 1 : undefined).map(document => found.get(document) as string);
+	for (const document of sorted.slice(0, query.isSingle ? 1 : undefined)) yield found.get(document) as string;
 }
 
 /** Where the filter names documents by their `_id`, only those need a look. */

@@ -122,7 +122,7 @@ async function update(
 
 	const result: UpdateResult = { matched: 0, modified: 0 };
 	if (collection) {
-		for (const key of await findKeys(collection, filter, { ...query, sort, isSingle: !multi }, context.operation)) {
+		for await (const key of findKeys(collection, filter, { ...query, sort, isSingle: !multi }, context.operation)) {
 			const before = collection.documents.get(key);
 			if (!before || !matches(before)) continue; // changed since it was found
 			const after = change(before);
@@ -192,7 +192,7 @@ async function remove(statement: Document, command: Document, namespace: string,
 	const query = queryContext({ ...statement, let: command.let }, context, collection);
 	const isSingle = numberOr(statement.limit, 0) === 1;
 	let count = 0;
-	for (const key of await findKeys(collection, statement.q, { ...query, isSingle }, context.operation)) {
+	for await (const key of findKeys(collection, statement.q, { ...query, isSingle }, context.operation)) {
 		if (!collection.documents.has(key)) continue;
 		collection.remove(key);
 		count++;
@@ -272,11 +272,10 @@ async function findAndModify(command: Document, context: Context): Promise<Docum
 			: document;
 	};
 	if (remove) {
-		const keys = collection
-			? await findKeys(collection, filter, { ...query, sort, isSingle: true }, context.operation)
-			: [];
-		const found = keys[0] === undefined ? undefined : collection?.documents.get(keys[0]);
-		if (found) collection?.remove(keys[0] as string);
+		const keys = collection && findKeys(collection, filter, { ...query, sort, isSingle: true }, context.operation);
+		const key = (await keys?.next())?.value;
+		const found = key === undefined ? undefined : collection?.documents.get(key);
+		if (found) collection?.remove(key as string);
 		return { lastErrorObject: { n: found ? 1 : 0 }, value: project(found) };
 	}
 	if (change === undefined)
