@@ -15,7 +15,7 @@ const rules: readonly ErrorRephraseRule[] = [
 	},
 	{
 		matchMessage: /expired sessions|session that has ended/,
-		replacement: 'The session has ended: by itself, with its connection, or because the shell was interrupted',
+		replacement: 'The session has ended: by endSession(), with its connection, or because the shell was interrupted',
 	},
 ];
 

@@ -115,12 +115,12 @@ export const deploymentHelp = {
 		'sharding',
 	),
 	Streams: describeClass(
-		'Skyloft Stream Processing Class',
+		'Streams',
 		{
 			getProcessor: ['Give a stream processor by its name', "sp.getProcessor('alarms')"],
 			process: ['Show what a pipeline yields, without keeping it', 'sp.process([{ $source }, { $match }])'],
 			createStreamProcessor: [
-				'Create a stream processor',
+				'Create a named stream processor.',
 				"sp.createStreamProcessor('alarms', [{ $source }, { $match }, { $merge }])",
 			],
 			listStreamProcessors: ['Give all stream processors', "sp.listStreamProcessors({ state: 'STARTED' })"],
@@ -129,10 +129,10 @@ export const deploymentHelp = {
 		'streams',
 	),
 	StreamProcessor: describeClass(
-		'A stream processor',
+		'Stream processor',
 		{
 			name: 'The name of the processor',
-			start: ['Start the processor', 'sp.alarms.start()'],
+			start: ['Start a named stream processor.', 'sp.alarms.start()'],
 			stop: ['Stop the processor', 'sp.alarms.stop()'],
 			drop: ['Delete the processor', 'sp.alarms.drop()'],
 			stats: ['Give numbers on what the processor does', 'sp.alarms.stats()'],
