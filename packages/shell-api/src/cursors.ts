@@ -94,7 +94,7 @@ export abstract class AbstractCursor<Driver extends DriverCursor = DriverCursor>
 		for await (const document of this) {
 			if ((await visit(document)) !== false) continue;
 			if (!this.isExhausted()) {
-				await this._instanceState.printWarningAgain('forEach() has ended early, since its function gave false');
+				await this._instanceState.printCommandWarning('forEach() has ended early, since its function gave false');
 			}
 			return;
 		}
@@ -117,9 +117,11 @@ export abstract class AbstractCursor<Driver extends DriverCursor = DriverCursor>
 	}
 
 	async itcount(): Promise<number> {
-		let count = 0;
-		while (await this._cursor.tryNext()) count++;
-		return count;
+		for (let count = 0; ; count++) {
+			const document = await this._cursor.tryNext();
+			if (!document) return count;
+			await this._transformed(document);
+		}
 	}
 
 	async toArray(): Promise<Document[]> {

@@ -62,6 +62,8 @@ export class ShellInstanceState implements ShellState {
 	hidesSecrets = false;
 	evaluationListener: EvaluationListener = {};
 	readonly #warningsShown = new Set<string>();
+	/** Those that the next command may show again. */
+	readonly #commandWarnings = new Set<string>();
 	readonly #plugins: ErrorPlugin[] = [new TransformVeltoErrorPlugin()];
 	readonly #transformedErrors = new WeakMap<object, unknown>();
 	#connectionInfo: ConnectionInfoCache;
@@ -74,9 +76,7 @@ export class ShellInstanceState implements ShellState {
 		readonly cliOptions: { nodb?: boolean } = {},
 	) {
 		this.shellApi = new ShellApi(this);
-		const printWarning = (text: string) => {
-			this.shellApi.print(`Warning: ${text}`);
-		};
+		const printWarning = (text: string) => void this.printCommandWarning(text);
 		this.shellBson = constructShellBson(initialServiceProvider.bsonLibrary, printWarning);
 		this.#connectionInfo = { provider: initialServiceProvider };
 		if (cliOptions.nodb) {
@@ -278,17 +278,18 @@ export class ShellInstanceState implements ShellState {
 		return this.#printOnce('DeprecationWarning', text);
 	}
 
-	async #printOnce(kind: string, text: string): Promise<void> {
-		if (this.#warningsShown.has(text)) return;
-		this.#warningsShown.add(text);
-		await this.#print(kind, text);
+	printCommandWarning(text: string): Promise<void> {
+		return this.#printOnce('Warning', text, this.#commandWarnings);
 	}
 
-	printWarningAgain(text: string): Promise<void> {
-		return this.#print('Warning', text);
+	/** To be called before each command that the user has typed. */
+	beginCommand(): void {
+		this.#commandWarnings.clear();
 	}
 
-	async #print(kind: string, text: string): Promise<void> {
+	async #printOnce(kind: string, text: string, shown = this.#warningsShown): Promise<void> {
+		if (shown.has(text)) return;
+		shown.add(text);
 		const { print = this.shellApi.print } = this.context as { print?: ShellApi['print'] };
 		await print.call(this.shellApi, `${kind}: ${text}`);
 	}

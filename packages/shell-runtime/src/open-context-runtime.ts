@@ -29,6 +29,7 @@ export class OpenContextRuntime implements Runtime {
 
 	async evaluate(code: string, { isTyped = false }: EvaluationOptions = {}): Promise<RuntimeResult> {
 		const environment = this.interpreterEnvironment;
+		if (isTyped) this.instanceState.beginCommand();
 		const evaluate = (script: string) => environment.sloppyEval(script);
 		// The program's own questions aren't rewritten, so that they are answered before the rewriter is there.
 		const { type, printable, source } = isTyped

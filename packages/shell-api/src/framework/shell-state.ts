@@ -19,8 +19,8 @@ export interface ShellState {
 	/** Shows each text only once. */
 	printWarning(text: string): Promise<void>;
 	printDeprecationWarning(text: string): Promise<void>;
-	/** Shows a warning each time. */
-	printWarningAgain(text: string): Promise<void>;
+	/** Shows a warning once for each command that is typed. */
+	printCommandWarning(text: string): Promise<void>;
 	readonly shellApi: {
 		print(...values: unknown[]): Promise<void>;
 		printjson(...values: unknown[]): Promise<void>;

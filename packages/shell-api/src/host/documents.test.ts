@@ -69,12 +69,18 @@ test('a cursor can be changed, mapped and looped over', async () => {
 	expect(seen).toEqual([0, 1, 2]);
 	const isEarly = 'Warning: forEach() has ended early, since its function gave false';
 	expect(shell.printed.splice(0)).toEqual([isEarly]);
+	shell.state.beginCommand();
 	const isYoung = ({ _id }: Document) => _id < 5;
 	await (await find()).forEach(isYoung);
+	await (await find()).forEach(isYoung);
+	expect(shell.printed.splice(0)).toEqual([isEarly]);
+	shell.state.beginCommand();
 	await (await find({ _id: { $lt: 6 } })).forEach(isYoung); // only the last one ends it
-	expect(shell.printed).toEqual([isEarly]);
+	expect(shell.printed).toEqual([]);
 	expect(await (await find()).sort(null).itcount()).toBe(50);
-	expect(await (await find({ rank: 1 })).itcount()).toBe(10);
+	seen.length = 0;
+	expect(await (await find({ rank: 1 })).map(({ rank }: Document) => seen.push(rank) < 0).itcount()).toBe(10);
+	expect(seen).toHaveLength(10);
 	expect(await (await find({ rank: 1 })).limit(3).size()).toBe(3);
 	const aggregation = await crew.aggregate([]);
 	for (const cursor of [names, aggregation]) {

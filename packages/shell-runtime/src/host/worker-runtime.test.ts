@@ -132,6 +132,13 @@ test('much is printed in few messages, in its order and before the result', asyn
 	expect(messages.mock.calls.length).toBeLessThan(300);
 });
 
+test('a warning comes once for each typed command, and pushes nothing else out', async () => {
+	for (const count of [1, 2]) {
+		await run('for (let i = 0; i < 2000; i++) NumberLong(i); db.orders.find().forEach(() => false)');
+		expect(printed).toHaveLength(2 * count);
+	}
+});
+
 test('lines of the log go together, and the last ones come before the shell ends', async () => {
 	await run('for (let i = 0; i < 300; i++) db.orders.findOne({ i })');
 	runtime.terminate();
