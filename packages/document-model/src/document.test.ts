@@ -91,9 +91,10 @@ test('no error stays behind when its element leaves the tree', () => {
 		() => at(document, 'a').changeType('Array'),
 	]) {
 		at(document, 'a').revert();
-		fail(at(document, 'a', 'b'));
+		const failed = at(document, 'a', 'b');
+		fail(failed);
 		leave();
-		expect(errors.size).toBe(0);
+		expect([errors.size, failed.generateObject()]).toEqual([0, 'x']);
 	}
 	const added = document.insertEnd('c', 'x');
 	fail(added);

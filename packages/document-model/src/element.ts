@@ -523,9 +523,12 @@ export class Element extends Emitter<ElementEventArguments> {
 		this.elements = members && new ElementList(this, members);
 	}
 
-	/** What leaves the tree is no error any more: whoever counts those hears it. */
+	/**
+	 * What leaves the tree is no error any more: whoever counts those hears it. The element itself stays invalid, as its text
+	 * can't be read, and its row may be drawn once more.
+	 */
 	#withdrawErrors() {
 		for (const element of this.elements?.existing ?? []) element.#withdrawErrors();
-		if (!this.currentTypeValid) this.setValid();
+		if (!this.currentTypeValid) this._bubbleUp('Element::Valid', this);
 	}
 }
