@@ -324,6 +324,11 @@ test('a letter that somebody else has changed isn’t overwritten, even where th
 	documents[0] = { ...documents[0], a: { b: 'x' } };
 	await store.actions.updateDocument(doc);
 	expect(write).toHaveBeenCalledOnce();
+
+	await apply();
+	store.state.docs[0].insertEnd('constructor', 1);
+	await store.actions.updateDocument(store.state.docs[0]);
+	expect(write).toHaveBeenCalledTimes(2);
 });
 
 test('what the user is writing outlives refreshes, also one that fails, other pages and other queries', async () => {

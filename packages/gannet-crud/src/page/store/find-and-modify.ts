@@ -3,6 +3,7 @@ import { BsonTypeCaster } from '@gannet/bson-type-checker';
 import type { DataService } from '@gannet/data-service-types';
 import { Document } from '@gannet/document-model';
 import get from 'lodash/get';
+import has from 'lodash/has';
 import type { Crud } from './crud-state';
 
 /** A write to the one document that the query finds. */
@@ -40,7 +41,8 @@ export async function findsSeen(crud: Crud, { query, collation }: Write, seen: P
 	const { collection, services } = crud;
 	if (collation || !services.collectionModel.collation) return true;
 	const toText = (document: PlainDocument) => {
-		const compared = '$expr' in query ? document : Object.keys(query).map(path => get(document, path));
+		const compared =
+			'$expr' in query ? document : Object.keys(query).map(path => has(document, path) && get(document, path));
 		return EJSON.stringify(compared, { relaxed: false });
 	};
 	const stored = await services.dataService.find(collection.namespace, { _id: query._id }, valueOptions);
