@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { ConnectionInfo, ConnectionOptions } from '@gannet/connection-info';
@@ -361,20 +361,34 @@ test('saving what was edited meanwhile keeps the newer sign-in and the later use
 	expect((await storage.loadAll())[0].connectionOptions).toEqual(signedOut);
 });
 
-test('only the oldest of many recent connections goes', async () => {
+test('a new connection takes the place of the oldest recent one, and a change of a stored one costs none', async () => {
 	const storage = openStorage();
 	const save = (index: number, other: Partial<ConnectionInfo> = {}) =>
 		storage.save({ connectionInfo: createInfo({}, { id: getId(index), lastUsed: new Date(index), ...other }) });
+	const getIndexes = () =>
+		readdirSync(join(folder, 'Connections'))
+			.map(name => Number(name.slice(-17, -5)))
+			.sort((a, b) => a - b);
 	await save(1, { savedConnectionType: 'favorite' });
 	await save(2, { favorite: { name: 'named' } });
 	for (let index = 13; index > 2; index--) await save(index);
-	const ids = readdirSync(join(folder, 'Connections')).map(name => Number(name.slice(-17, -5)));
-	expect(ids.sort((a, b) => a - b)).toEqual([1, 2, 3, 5, 6, 7, 8, 9, 10, 11, 12, 13]);
+	expect(getIndexes()).toEqual([1, 2, 3, 5, 6, 7, 8, 9, 10, 11, 12, 13]);
+
+	// Stars are set and taken back, so that there are more than ten.
+	for (const index of [3, 5, 6]) await save(index, { savedConnectionType: 'favorite' });
+	for (const index of [14, 15, 16]) await save(index);
+	for (const index of [3, 5, 6]) await save(index);
+	expect(getIndexes()).toEqual([1, 2, 3, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16]);
+	await save(17);
+	expect(getIndexes()).toEqual([1, 2, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17]);
 });
 
 test('a failed change is told, and what was never saved needs no deleting', async () => {
 	const storage = openStorage();
 	await storage.delete({ id: getId(0) });
+	mkdirSync(getFile(), { recursive: true }); // no file that could be removed
+	await expect(storage.delete({ id: getId(0) })).rejects.toThrow('The file of the connection could not be deleted.');
+	rmSync(getFile(), { recursive: true });
 	await expect(storage.save({ connectionInfo: createInfo({ connectionString: '' }) })).rejects.toThrow();
 	await expect(storage.save({ connectionInfo: createInfo({}, { id: '../a' }) })).rejects.toThrow();
 	expect(await storage.loadAll()).toEqual([]);

@@ -8,7 +8,7 @@ import { createFileBackend } from '@gannet/gannet-user-data/host';
 import { getStoragePath, throwIfAborted } from '@gannet/gannet-utils';
 import isEmpty from 'lodash/isEmpty';
 import merge from 'lodash/merge';
-import sortBy from 'lodash/sortBy';
+import minBy from 'lodash/minBy';
 import type {
 	AutoConnectPreferences,
 	ConnectionStorage,
@@ -102,7 +102,7 @@ export class GannetConnectionStorage implements ConnectionStorage {
 			await this.#store(withLatestUse(connectionInfo, stored && this.#toInfo(stored)), stored);
 			const written = await this.#find(connectionInfo.id);
 			saved = written && this.#toInfo(written);
-			if (isRecent(connectionInfo)) await this.#trimRecentConnections(connectionInfo.id);
+			if (!stored && isRecent(connectionInfo)) await this.#makeRoom(connectionInfo.id);
 		});
 		return saved;
 	}
@@ -316,15 +316,16 @@ export class GannetConnectionStorage implements ConnectionStorage {
 		});
 	}
 
-	/** What the user has just saved stays in any case. */
-	async #trimRecentConnections(savedId: string) {
+	/**
+	 * Of many recent connections the oldest one makes room for the one that has just been added. No more than that: there may
+	 * be others beyond the limit, such as one that was a favorite.
+	 */
+	async #makeRoom(addedId: string) {
 		if ((await this.#backend.list(subdir)).length <= maxAllowedRecentConnections) return;
 		const infos = (await this.#readAll()).filter(isReadable).map(({ connectionInfo }) => connectionInfo);
-		const recent = infos.filter(isRecent);
-		const oldest = sortBy(recent, ({ lastUsed }) => lastUsed?.getTime() ?? 0).filter(({ id }) => id !== savedId);
-		for (const { id } of oldest.slice(0, Math.max(0, recent.length - maxAllowedRecentConnections))) {
-			await this.#files.delete(id);
-		}
+		const others = infos.filter(info => isRecent(info) && info.id !== addedId);
+		const oldest = minBy(others, ({ lastUsed }) => lastUsed?.getTime() ?? 0);
+		if (oldest && others.length >= maxAllowedRecentConnections) await this.#files.delete(oldest.id);
 	}
 
 	#seal(secrets: ConnectionSecrets): string | undefined {
