@@ -98,7 +98,7 @@ function readNumber(value: unknown): number {
 	return Number(isNumeric(value) ? value : plainText(value));
 }
 
-/** The same without a fraction. Digits keep their value beyond what a number holds. */
+/** The whole number that a value or its text stands for, without a fraction. Ids have more digits than a number holds. */
 function readInteger(value: unknown): bigint | undefined {
 	const text = plainText(value).trim();
 	const digits = /^([-+]?\d+)(\.\d*)?$/.exec(text)?.[1] ?? /^0(x[\da-f]+|o[0-7]+|b[01]+)$/i.exec(text)?.[0];
@@ -152,7 +152,7 @@ function toInt64(value: unknown): Long {
 	return new Long(integer);
 }
 
-/** 0 where there is no such timestamp: it can't be edited as text, so a failure would lead nowhere. */
+/** What is no timestamp becomes 0: timestamps can't be edited as text, so nobody could mend a failure. */
 function toTimestamp(value: unknown): Timestamp {
 	const integer = readInteger(value) ?? 0n;
 	return new Timestamp(BigInt.asUintN(64, integer) === integer ? integer : 0n);

@@ -66,7 +66,7 @@ abstract class TypedTextEditor extends StandardEditor {
 	override complete() {
 		super.complete();
 		const { element, valueType } = this;
-		// Only a value of this type is read: what was pasted may be a record.
+		// The element may have another type by now: what was pasted may be a record.
 		const isTyped = element.currentType === valueType && element.isCurrentTypeValid();
 		if (isTyped && typeOf(element.currentValue) !== valueType) element.edit(readTyped(element.currentValue, valueType));
 	}
@@ -130,7 +130,7 @@ export class DateEditor extends TypedTextEditor {
 	}
 }
 
-// These types need nothing of their own.
+// Texts, null and undefined are edited like any other value.
 export { StandardEditor as NullEditor, StandardEditor as StringEditor, StandardEditor as UndefinedEditor };
 
 const editorClasses = {

@@ -41,7 +41,7 @@ interface Conversion {
 	value: unknown;
 	type: string;
 	isValid: boolean;
-	/** It is still what came with the document. */
+	/** Whether the value is still the one that came with the document. */
 	isOriginal: boolean;
 }
 
@@ -61,13 +61,13 @@ export class Element extends Emitter<ElementEventArguments> {
 	currentValue: unknown;
 	readonly type: string;
 	currentType: string;
-	/** None once the element has left the tree. */
+	/** What holds the element. One that has left the tree has no parent. */
 	parent: Element | Document | undefined;
-	/** 0 for the fields of a document. */
+	/** How deep the element stands: the fields of a document are at 0. */
 	readonly level: number;
 	readonly added: boolean;
 	removed = false;
-	/** The empty name was given to it, and isn't one that is still to be typed. */
+	/** Whether the field is really called "", and isn't just waiting for its name. */
 	hasEmptyName = false;
 	/** What a record or a list holds now. */
 	elements: ElementList | undefined;
@@ -79,7 +79,7 @@ export class Element extends Emitter<ElementEventArguments> {
 	invalidTypeMessage: string | undefined;
 	expanded = false;
 	maxVisibleElementsCount = INITIAL_VISIBLE_ELEMENTS;
-	/** While the element shows what a change of the type has made of it. */
+	/** What the element held before its type was changed, until something else is typed. */
 	#converted: Conversion | undefined;
 
 	constructor(key: string | number, value: unknown, parent?: Element | Document, added = false) {
@@ -128,7 +128,7 @@ export class Element extends Emitter<ElementEventArguments> {
 		return this.key !== this.currentKey;
 	}
 
-	/** The items of a list have positions, not names. */
+	/** Whether a field has another name than at first. Items of lists have positions, which change by themselves. */
 	isRenamed(): boolean {
 		return this.hasChangedKey() && !this.parent?.elements?.isArray;
 	}
@@ -402,7 +402,7 @@ export class Element extends Emitter<ElementEventArguments> {
 		);
 	}
 
-	/** With `deep` also all that stands inside. */
+	/** Shows what the element holds, and with `deep` also what stands inside of that. */
 	expand(deep = false) {
 		if (!this.elements) return;
 		this.expanded = true;
@@ -430,7 +430,7 @@ export class Element extends Emitter<ElementEventArguments> {
 		this.emitVisibleElementsChanged();
 	}
 
-	/** How many rows stand below this one. */
+	/** How many rows the editor shows for all that the element holds. */
 	getTotalVisibleElementsCount(): number {
 		return this.getVisibleElements().reduce((sum, element) => sum + 1 + element.getTotalVisibleElementsCount(), 0);
 	}

@@ -3,7 +3,7 @@ import { isRealDay } from '@gannet/bson';
 /** Which part comes first in dates such as 02/01/2027. A single one may be unclear. */
 export type DateOrder = 'dayFirst' | 'monthFirst' | 'unclear';
 
-/** Undefined for other texts, and for dates that are the same in both orders. */
+/** The order of a date's parts. Other texts have none, nor have dates that are the same in both orders. */
 export function detectDateOrder(text: string): DateOrder | undefined {
 	const parts = /^\s*(\d\d?)([/-])(\d\d?)\2(\d{4}|\d\d)\b/.exec(text);
 	if (!parts) return undefined;
@@ -60,7 +60,7 @@ function normalizeDigits(text: string): string {
 	return isRealDate(iso) ? iso : text;
 }
 
-/** Invalid for texts that name no date. A day without a time is midnight of UTC, whatever the zone of the machine. */
+/** The date that a text names, or an invalid one. A day without a time is midnight of UTC wherever the machine is. */
 export function readDate(text: string, isDayFirst: boolean): Date {
 	const iso = normalizeDay(normalizeDigits(text).trim(), isDayFirst);
 	const number = Number(iso);

@@ -26,7 +26,7 @@ const maxLines = 10;
 
 const getLength = (line: string) => countColumns(line.replaceAll('\t', ' '.repeat(8)));
 
-/** As wide and high as the text, up to a size beyond which it scrolls. */
+/** The text area is as wide and high as its text, up to a size beyond which it scrolls. */
 function textAreaSize(text: string) {
 	const lines = text.split('\n');
 	const longest = lines.reduce((length, line) => Math.max(length, getLength(line)), 0);
@@ -68,8 +68,8 @@ function findLineEnds(before: string, after: string): (string | undefined)[] {
 }
 
 /**
- * A text area gives every line the same end. The function brings those back that the lines of a typed text had before, or at
- * first, as the user may have undone a change. A new line gets the end of the first one.
+ * A text area gives every line the same end. The function gives the lines of a typed text those back that they had before,
+ * or at first, as the user may have undone a change. A new line gets the end of the first one.
  */
 export function useLineEnds(text: string): (typed: string) => string {
 	const [first] = useState(text);
@@ -88,7 +88,7 @@ export function useLineEnds(text: string): (typed: string) => string {
 }
 
 const quote = { content: "'\"'", userSelect: 'none', pointerEvents: 'none' } as const;
-// The ring of the focused text stands out. The closing quote follows the text, in the room that the next letter will need.
+// The ring around the focused text isn't cut off. The closing quote stands where the next letter will.
 const quotedStyle = css({
 	position: 'relative',
 	display: 'flex',
