@@ -34,7 +34,7 @@ export type Writing = true | 'step by step' | 'by expressions';
 
 /** Notes on the error of a write what may have been done. The driver does so itself, but for commands of the caller's own. */
 export function noteEffect(error: FailedWrite, writing: Writing = true): void {
-	const effect = getEffect(error, writing);
+	const effect = error.effect ?? getEffect(error, writing);
 	if (effect) error.effect = effect;
 }
 
@@ -70,6 +70,7 @@ function isRefusal({ code, message }: VeltoServerError, writing: Writing): boole
 	}
 }
 
+/** With these a server refuses any command before it begins with it. */
 const refusals: ReadonlySet<number> = new Set([
 	13, // Unauthorized
 	20, // IllegalOperation

@@ -345,7 +345,7 @@ test('a write whose answer was lost may be stored, whatever becomes of its repet
 	for (const [repetition, failure] of repetitions) {
 		deployment.disturb('insert', { close: 'after' });
 		deployment.disturb('insert', repetition);
-		await expect(collection.insertOne({})).rejects.toMatchObject(failure);
+		await expect(collection.insertMany([{}, {}])).rejects.toMatchObject(failure);
 	}
 });
 
