@@ -1,9 +1,21 @@
 import { execFileSync } from 'node:child_process';
-import { link, lstat, mkdtemp, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises';
+import {
+	type FileHandle,
+	link,
+	lstat,
+	mkdtemp,
+	open,
+	readdir,
+	readFile,
+	rm,
+	stat,
+	symlink,
+	writeFile,
+} from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { chosenFiles, Replacement } from '.';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { chosenFiles, createFileBackend, Replacement } from '.';
 
 let folder: string;
 let path: string;
@@ -32,6 +44,27 @@ test('a file keeps what it holds until the new one is whole', async () => {
 	expect([await readFile(path, 'utf8'), await readdir(folder)]).toEqual(['new', ['file']]);
 	if (process.platform !== 'win32') expect((await stat(path)).mode & 0o777).toBe(0o640);
 });
+
+test.runIf(process.platform !== 'win32')(
+	'a file is said to be saved when its name is on the disk, or where that can never be known',
+	async () => {
+		const opened = await open(folder);
+		await opened.close();
+		const synced: string[] = [];
+		// Refuses folders, as some network drives do.
+		const sync = vi.spyOn(Object.getPrototypeOf(opened), 'sync').mockImplementation(async function (this: FileHandle) {
+			if (!(await this.stat()).isDirectory()) return;
+			synced.push(...(await readdir(folder)));
+			throw new Error('EINVAL');
+		});
+		onTestFinished(() => sync.mockRestore());
+		await replace('exported');
+		expect(synced).toEqual(['file']);
+		await createFileBackend(folder).write('Things', 'a.json', '{}');
+		expect(synced).toEqual(['file', 'Things', 'file']);
+		expect(await readFile(path, 'utf8')).toBe('exported');
+	},
+);
 
 test.runIf(process.platform !== 'win32')('a file that others know by another name is written itself', async () => {
 	const target = join(folder, 'target');

@@ -16,6 +16,7 @@ import {
 import { basename, dirname, isAbsolute, join, relative } from 'node:path';
 import { createSemaphore, type FileBackend, invalidPathCode } from '@gannet/gannet-user-data';
 import { getStoragePath } from '@gannet/gannet-utils';
+import { syncFolder } from './sync-folder';
 import { waitForReaders } from './wait-for-readers';
 
 export { chosenFiles } from './chosen-files';
@@ -43,6 +44,7 @@ async function replaceFile(path: string, text: string) {
 	try {
 		await writeFile(unfinished, text, { mode: 0o600, flush: true });
 		await waitForReaders(() => rename(unfinished, target));
+		await syncFolder(dirname(target));
 	} catch (error) {
 		await rm(unfinished, { force: true });
 		throw error;

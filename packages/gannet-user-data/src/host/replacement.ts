@@ -1,6 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { constants, rmSync, type Stats } from 'node:fs';
 import { type FileHandle, lstat, open, realpath, rename } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import { syncFolder } from './sync-folder';
 import { waitForReaders } from './wait-for-readers';
 
 /**
@@ -61,10 +63,12 @@ export class Replacement {
 	/** Puts the new file into its place, if it was begun. */
 	async finish(): Promise<void> {
 		const { path, unfinished } = this;
-		// A full disk may not be noticed before, and who hears that the file is there may pull out its stick.
-		if (this.#isBegun && (await this.file.stat()).isFile()) await this.file.sync();
+		// A full disk may not be noticed before, and a user who hears that the file is there may pull out its stick.
+		const isOnDisk = this.#isBegun && (await this.file.stat()).isFile();
+		if (isOnDisk) await this.file.sync();
 		await this.file.close();
 		if (unfinished && this.#isBegun) await waitForReaders(() => rename(unfinished, path));
+		if (isOnDisk) await syncFolder(dirname(path));
 	}
 
 	/** Leaves nothing behind of what wasn't finished. */
