@@ -10,8 +10,12 @@ import { EditorView } from '@codemirror/view';
 export const isWholeQuery = (completion: Completion | null) =>
 	completion?.type === 'query-history' || completion?.type === 'favorite';
 
-/** Words of the text are offered inside of a value, too, which is rarely one of them: Enter leaves it as it was typed. */
-const isOnlyOffered = (completion: Completion | null) => isWholeQuery(completion) || completion?.type === 'text';
+/**
+ * Enter leaves these options alone. Words of the text are also offered inside of a value, which is rarely one of them, and in
+ * the shell "db.a" can be run although there is a "db.archive".
+ */
+const isOnlyOffered = (completion: Completion | null) =>
+	isWholeQuery(completion) || completion?.type === 'text' || completion?.type === 'command';
 
 /** Takes the choice back that each new list of options begins with, before it shows. */
 export const explicitChoice = EditorView.updateListener.of(({ view, state, startState }) => {
