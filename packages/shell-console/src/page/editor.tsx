@@ -22,7 +22,7 @@ import type { EditorState, Text } from '@codemirror/state';
 import type { EditorView, KeyBinding } from '@codemirror/view';
 import { CodemirrorInlineEditor, type EditorHandle } from '@gannet/gannet-editor/page';
 import type { Runtime } from '@gannet/shell-runtime';
-import { type KeyboardEvent, type RefObject, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { type KeyboardEvent, type RefObject, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { editorStyle, lineHeight } from './output/simple-output';
 
 function changeLineToUppercase(view: EditorView): boolean {
@@ -56,9 +56,12 @@ const terminalKeys: KeyBinding[] = [
 /** Commands end with their line, whatever they name: `use shop-`. */
 const endsWithCommand = /(^|\n)[ \t]*(use|show)[ \t]+[^\s=(;][^\n;]*$/;
 
+const closedText = /^(["']).*\1$/s;
+const closedPattern = /^\/(\\.|\[(\\.|[^\]\\])*\]|[^\\[/])+\/\w*$/;
+
 /**
  * Whether the text goes on in a new line, since something such as a bracket must follow. What is wrong otherwise has its error
- * elsewhere, or isn't empty. Nothing in a new line can end a text in quotes.
+ * elsewhere, or isn't empty. Nothing in a new line can end a text in quotes or a regular expression.
  */
 function isUnfinished(state: EditorState): boolean {
 	const end = state.doc.length;
@@ -67,11 +70,11 @@ function isUnfinished(state: EditorState): boolean {
 	let isMissing = false;
 	let isWrong = false;
 	ensureSyntaxTree(state, end, 1000)?.iterate({
-		from: text.length,
 		enter({ type, from, to, node }) {
 			isMissing ||= type.isError && from === end;
-			isMissing ||= type.name === 'FunctionDeclaration' && !node.getChild('Block');
-			isWrong ||= type.name === 'String' && !/^(["']).*\1$/s.test(state.sliceDoc(from, to));
+			isMissing ||= type.name === 'FunctionDeclaration' && to >= text.length && !node.getChild('Block');
+			isWrong ||= type.name === 'String' && !closedText.test(state.sliceDoc(from, to));
+			isWrong ||= type.name === 'RegExp' && !closedPattern.test(state.sliceDoc(from, to));
 		},
 	});
 	return isMissing && !isWrong;
@@ -116,13 +119,6 @@ export function Editor(props: EditorProps) {
 	/** The text after which Tab was pressed before there was a list. */
 	const awaited = useRef<Text>(undefined);
 
-	/** Runs the text, wherever the cursor is. One that is unfinished goes on in a new line. */
-	const enter = useCallback((view: EditorView) => {
-		if (isUnfinished(view.state)) return insertNewlineAndIndent(view);
-		if (!latest.current.operationInProgress) latest.current.onEnter();
-		return true;
-	}, []);
-
 	const commands = useMemo((): KeyBinding[] => {
 		const recall = (edge: 'first' | 'last', getText: () => string | undefined) => (view: EditorView) => {
 			const { doc, selection } = view.state;
@@ -138,7 +134,15 @@ export function Editor(props: EditorProps) {
 		};
 		return [
 			...terminalKeys,
-			{ key: 'Enter', run: enter },
+			{
+				// Runs the text, wherever the cursor is. One that is unfinished goes on in a new line.
+				key: 'Enter',
+				run(view) {
+					if (isUnfinished(view.state)) return insertNewlineAndIndent(view);
+					if (!latest.current.operationInProgress) latest.current.onEnter();
+					return true;
+				},
+			},
 			{
 				// Tab takes a completion also before the list is there: whoever types fast doesn't wait for it. From an
 				// empty prompt it leads on, as from other fields.
@@ -169,7 +173,7 @@ export function Editor(props: EditorProps) {
 				},
 			},
 		];
-	}, [enter]);
+	}, []);
 
 	const completer = useMemo<CompletionSource>(
 		() => async context => {
@@ -179,6 +183,7 @@ export function Editor(props: EditorProps) {
 			const completions = await autocompleter.getCompletions(text).catch(() => []);
 			const options = completions.map(({ completion: label }) => ({
 				label,
+				type: 'command',
 				apply: (view: EditorView) => complete(view, label),
 			}));
 			const [only, ...others] = options;
@@ -192,23 +197,6 @@ export function Editor(props: EditorProps) {
 		},
 		[autocompleter],
 	);
-
-	const isChoosing = useRef(false);
-
-	/** Enter means what was typed, unless the user has gone into the list of completions to choose one. */
-	function enterBeforeCompletion(event: KeyboardEvent) {
-		const view = editorRef.current?.editor;
-		const isListed = view && completionStatus(view.state) === 'active';
-		if (event.key !== 'Enter') {
-			isChoosing.current = Boolean(isListed) && /^(Arrow|Page)(Up|Down)$/.test(event.key);
-			return;
-		}
-		if (event.shiftKey || !isListed || isChoosing.current) return;
-		event.preventDefault();
-		event.stopPropagation();
-		closeCompletion(view);
-		enter(view);
-	}
 
 	/** A list takes no keys while it is new. If it has only one completion, Tab means that. */
 	function completeAtOnce(event: KeyboardEvent) {
@@ -237,9 +225,7 @@ export function Editor(props: EditorProps) {
 			commands={commands}
 			completer={completer}
 			onKeyDownCapture={event => {
-				if (event.nativeEvent.isComposing) return;
-				completeAtOnce(event);
-				enterBeforeCompletion(event);
+				if (!event.nativeEvent.isComposing) completeAtOnce(event);
 			}}
 		/>
 	);

@@ -205,6 +205,14 @@ test('what is unfinished goes on in a new line, wherever Enter is pressed', asyn
 	await expect.element(page.getByRole('option')).toBeVisible();
 	await userEvent.keyboard('{Enter}){Enter}');
 	await expect.poll(() => runtime.inputs[5]).toMatch(/^f\(db\.o\n\s*\)$/);
+	// A pattern or text that isn't closed takes the brackets after it, also in an earlier line.
+	const wrong = ['f(/a[/])', "f('x)\n  g()", 'f(/x)\n  g()'];
+	for (const text of wrong) {
+		await userEvent.keyboard(`${text.replace('[', '[[').replace('\n  ', '{Shift>}{Enter}{/Shift}')}{Enter}`);
+	}
+	await expect.poll(() => runtime.inputs.slice(6)).toEqual(wrong);
+	await userEvent.keyboard('f(/[[/]\\//i{Enter}){Enter}');
+	await expect.poll(() => runtime.inputs[9]).toMatch(/^f\(\/\[\/\]\\\/\/i\n\s*\)$/);
 });
 
 test.each([
@@ -242,8 +250,11 @@ test('after output was selected, all of it is copied, and what is typed then get
 	getSelection()?.setBaseAndExtent(entries[0] as Element, 0, entries[599] as Element, 1);
 	document.execCommand('copy');
 	expect(String(getSelection()).match(/line \d+/g)).toEqual(lines);
-	await userEvent.keyboard('x');
-	await expect.element(input).toHaveTextContent(/^x$/);
+	await userEvent.keyboard('x y');
+	await expect.element(input).toHaveTextContent(/^x y$/);
+	(shell.element() as HTMLElement).focus();
+	await userEvent.keyboard('{Control>}w{/Control}z');
+	await expect.element(input).toHaveTextContent(/^x z$/);
 });
 
 test('a password is asked for in the place of the input', async () => {
@@ -350,7 +361,7 @@ test('two characters change places, at the end of the line as well', async () =>
 
 test('initial commands run one after the other, and long output is cut at its old end', async () => {
 	await open({ initialEvaluate: ['a', '', 'b'], maxOutputLength: 3 });
-	await expect.element(shell).toHaveTextContent(/^= ab= bshop$/);
+	await expect.element(shell).toHaveTextContent(/^Only the last 3 outputs are kept\.= ab= bshop$/);
 	expect(runtime.inputs).toEqual(['a', 'b']);
 });
 

@@ -1,3 +1,4 @@
+import { runScopeHandlers } from '@codemirror/view';
 import { getKeyNames } from '@gannet/desktop-runtime/page';
 import { css, cx, fontFamilies, isField, palette, rafraf, useDarkMode } from '@gannet/gannet-components/page';
 import type { EditorHandle } from '@gannet/gannet-editor/page';
@@ -80,6 +81,8 @@ const consoleStyle = css({
 	'&:focus-visible': { outline: `2px solid ${blue.light1}`, outlineOffset: -2 },
 	'& a': { color: 'inherit', fontWeight: 'bold', textDecoration: 'underline' },
 });
+
+const noticeStyle = css({ padding: '0 8px', fontStyle: 'italic' });
 
 /** What a script asks for, until it has an answer. */
 export interface Question {
@@ -264,17 +267,21 @@ export function Shell({
 	const interrupt = () => {
 		if (isOperationInProgress) runtime.interrupt?.().catch(() => {});
 	};
-	/**
-	 * Leads what is typed or pasted to the input: after output was selected or an error looked at, the focus is there.
-	 */
-	function handleKey({ target, nativeEvent }: KeyboardEvent) {
+	/** Leads what is typed or pasted to the input: after output was selected or an error looked at, the focus is there. */
+	function handleKey(event: KeyboardEvent) {
+		const { target, nativeEvent } = event;
 		const { key, ctrlKey, metaKey, altKey, shiftKey } = nativeEvent;
 		const [name] = getKeyNames(nativeEvent);
 		if (isField(target as Element)) return;
 		const isTyped = /^\S$/u.test(key) && !ctrlKey && !metaKey && !altKey;
 		const isPasted = ((ctrlKey || metaKey) && name === 'v') || (shiftKey && key === 'Insert');
-		if (isTyped || isPasted) focusInput();
+		const isWordDeleted = ctrlKey && !shiftKey && name === 'w';
+		if (isTyped || isPasted || isWordDeleted) focusInput();
 		else if (ctrlKey && name === 'c' && getSelection()?.isCollapsed) interrupt();
+		if (isWordDeleted) {
+			event.preventDefault(); // it would close the tab
+			if (editor.current?.editor) runScopeHandlers(editor.current.editor, nativeEvent, 'editor');
+		}
 	}
 
 	const closeQuestion = () => {
@@ -297,6 +304,9 @@ export function Shell({
 				data-testid="shell"
 				onKeyDown={handleKey}
 			>
+				{output.length >= maxOutputLength && (
+					<div className={noticeStyle}>Only the last {maxOutputLength} outputs are kept.</div>
+				)}
 				<ShellOutput output={output} />
 				<div ref={inputArea}>
 					{question ? (
