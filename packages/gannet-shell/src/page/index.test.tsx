@@ -163,7 +163,7 @@ test('a password is asked for whenever the user comes to the tab', async () => {
 			[shellId, finish] = [id, resolve];
 		});
 	await input.click();
-	await userEvent.keyboard('ask{Enter}');
+	await userEvent.keyboard('ask{Enter}next');
 	await expect.poll(() => shellId).toBeTruthy();
 	await tabs.last().click();
 	await expect.element(shell).toHaveTextContent(/^shop$/);
@@ -177,7 +177,7 @@ test('a password is asked for whenever the user comes to the tab', async () => {
 	await userEvent.keyboard('s3cret{Enter}');
 	expect(await password).toBe('s3cret');
 	finish('done');
-	await expect.element(shell).toHaveTextContent(/askdoneshop$/);
+	await expect.element(shell).toHaveTextContent(/askdoneshopnext$/);
 });
 
 test('a command can be selected together with its result', async () => {
@@ -248,10 +248,11 @@ test('who wants only to read has no shell, whatever it is doing; the next one be
 	await input.click();
 	await userEvent.keyboard('forever{Enter}');
 	await expect.element(page.getByRole('status', { name: 'Running' })).toBeVisible();
+	await userEvent.keyboard('typed');
 	await preferences.savePreferences({ readOnly: true });
 	await expect.element(page.getByText('VeltoDB Shell is disabled in your Settings.')).toBeVisible();
 	await expect.poll(() => running.size).toBe(0);
 	await preferences.savePreferences({ readOnly: false });
-	await expect.element(shell).toHaveTextContent(/^begin= beginforever/);
+	await expect.element(shell).toHaveTextContent(/^begin= beginforever.*typed$/);
 	expect([running.size, inputs]).toEqual([1, ['begin', 'forever']]);
 });

@@ -22,7 +22,7 @@ import {
 	type ShellOutputEntry,
 } from '@gannet/shell-console/page';
 import type { Runtime } from '@gannet/shell-runtime';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useRef } from 'react';
 import { ShellHeader } from './shell-header';
 import { getShellRuntime } from './shell-runtime';
 import { saveHistory, shellStore } from './store';
@@ -101,8 +101,6 @@ export function ShellTab({ initialEvaluate }: WorkspaceProps<'Shell'>) {
 			if (!isField(document.activeElement)) console.current?.focus();
 		});
 	}, [isReady, setInitialEvalApplied]);
-	// What the user has typed since belongs to the console.
-	const [initialText] = useState(input);
 
 	if (!isEnabled) {
 		return (
@@ -130,7 +128,7 @@ export function ShellTab({ initialEvaluate }: WorkspaceProps<'Shell'>) {
 				className={consoleStyle}
 				runtime={runtime}
 				initialEvaluate={isInitialEvalApplied ? undefined : initialEvaluate}
-				initialText={initialText}
+				initialText={input}
 				onInputChanged={input => dispatch({ type: 'gannet-shell/InputChanged', input })}
 				output={output}
 				onOutputChanged={setOutput}
