@@ -1,5 +1,4 @@
 import { EventEmitter } from 'node:events';
-import { setTimeout as wait } from 'node:timers/promises';
 import createDebug from 'debug';
 import { describeLoss } from '../loss';
 import { getCancelButton, type MessageBoxAnswer, type MessageBoxOptions } from '../message-box';
@@ -8,6 +7,7 @@ import type { Browser } from './browser';
 import { getEditKeyPress, type MenuItem, toMenuEntries } from './menu';
 
 const debug = createDebug('veltodb-gannet:desktop-runtime');
+const longestAnswerMS = 5000;
 
 export interface WindowOptions {
 	width: number;
@@ -116,16 +116,21 @@ export class DesktopWindow extends EventEmitter<Events> {
 		question.resolve(answer);
 	}
 
-	/** Names what would be lost with the page. One that is gone, or too busy to answer, doesn't keep the program from quitting. */
+	/** Names what would be lost with the page, as soon as that can answer. One that is gone has nothing left to lose. */
+	async #findWork() {
+		return (await this.#page?.findWork().catch(() => [])) ?? [];
+	}
+
+	/** The same for quitting, which a page that is too busy to answer doesn't hinder for ever. */
 	findWork() {
-		const answer = this.#page?.findWork().catch(() => []);
-		return Promise.race([answer ?? [], wait(1000, [])]);
+		const limit = new Promise<string[]>(resolve => setTimeout(resolve, longestAnswerMS, []));
+		return Promise.race([this.#findWork(), limit]);
 	}
 
 	async #mayLeave(message: string, button: string) {
 		if (this.#isAskingToLeave) return false;
 		this.#isAskingToLeave = true;
-		const work = await this.findWork();
+		const work = await this.#findWork();
 		const answer = work.length
 			? await this.showMessageBox({
 					type: 'warning',
