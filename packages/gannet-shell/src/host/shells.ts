@@ -1,4 +1,5 @@
 import { windowEndpoint } from '@gannet/ferrule-ipc';
+import { track } from '@gannet/gannet-telemetry';
 import { startShellProcess, WorkerRuntime } from '@gannet/shell-runtime/host';
 import type { DataServices } from '@gannet/veltodb-data-service/host';
 import type { Shells } from '../shells';
@@ -18,9 +19,10 @@ export function createShells(dataServices: DataServices, script: string): Shells
 				async getConnection() {
 					const connection = await dataServices.get(dataServiceId).getVeltoClientConnectionOptions();
 					if (!connection) throw new Error('The connection is closed');
-					return { id: connectionId, ...connection };
+					return connection;
 				},
 				listener,
+				onUsage: (event, properties) => track(event, properties, { id: connectionId }),
 				onLogLine: line => windowEndpoint?.send('gannet:log', { line }),
 			});
 			runtimes.set(id, runtime);

@@ -2,19 +2,12 @@ import { EventEmitter } from 'node:events';
 import type { FailedWrite } from '@gannet/driver';
 import { type Connection, serve } from '@gannet/ferrule-ipc';
 import { createLogger, forwardLogLines } from '@gannet/gannet-logging';
-import { track } from '@gannet/gannet-telemetry';
 import type { EvaluationListener } from '@gannet/shell-api';
 import { uncatchable, VeltoshInterruptedError } from '@gannet/shell-errors';
 import { setupLoggingAndTelemetry } from '@gannet/shell-logging/host';
 import type { CallSite } from '@gannet/shell-rewriter';
 import { DriverServiceProvider } from '@gannet/shell-service-provider/host';
-import {
-	type InterpreterEnvironment,
-	interruptions,
-	OpenContextRuntime,
-	type RuntimeResult,
-	type ShellListener,
-} from '..';
+import { type InterpreterEnvironment, interruptions, OpenContextRuntime, type RuntimeResult } from '..';
 import { describeStack } from '../script-stack';
 import { collectLines } from './log-lines';
 import { toSendable } from './sendable-result';
@@ -23,14 +16,23 @@ import { type ParentListener, shellWorkerName } from './worker-service';
 /** The version of the Shell tab, which the statistics tell beside that of the shell. */
 const tabVersion = '3.67.0';
 
-/** Its events go to the application's log and usage statistics. */
-function createBus(connection: { id: string }): EventEmitter {
+/** Whoever has started the shell may be gone. */
+async function tell(call: () => unknown): Promise<void> {
+	try {
+		await call();
+	} catch {
+		// the shell ends, too
+	}
+}
+
+/** Carries the shell's events to the application's log and usage statistics. */
+function createBus({ onUsage }: ParentListener): EventEmitter {
 	const bus = new EventEmitter();
 	const logging = setupLoggingAndTelemetry({
 		bus,
 		analytics: {
 			identify() {},
-			track: ({ event, properties }) => track(`Shell ${event}`, properties, connection),
+			track: ({ event, properties = {} }) => void tell(() => onUsage(`Shell ${event}`, properties)),
 			async flush() {},
 		},
 		userTraits: { platform: process.platform, arch: process.arch },
@@ -66,7 +68,7 @@ export function serveShell(caller: Connection, environment: InterpreterEnvironme
 	async function evaluateTyped(runtime: OpenContextRuntime, code: string): Promise<RuntimeResult> {
 		const { messageBus, interrupted } = runtime.instanceState;
 		const interruption = interrupted.asPromise();
-		open?.writes.begin();
+		open?.writes.forget();
 		messageBus.emit('veltosh:evaluate-started');
 		try {
 			return await Promise.race([runtime.evaluate(code, { isTyped: true }), interruption.promise]);
@@ -75,15 +77,15 @@ export function serveShell(caller: Connection, environment: InterpreterEnvironme
 			throw error;
 		} finally {
 			open?.listener.flush();
-			open?.writes.tell();
+			open?.writes.forget();
 			messageBus.emit('veltosh:evaluate-finished');
 			interruption.destroy();
 		}
 	}
 
 	serve(caller, shellWorkerName, {
-		async run({ id, url, options, database }, listener, onOpen) {
-			const messageBus = createBus({ id });
+		async run({ url, options, database }, listener, onOpen) {
+			const messageBus = createBus(listener);
 			const opening = { connectionString: url, options, messageBus, database };
 			const provider = await DriverServiceProvider.connect(opening);
 			const runtime = new OpenContextRuntime(provider, environment, messageBus);
@@ -126,21 +128,23 @@ const noteUnsure = (error: FailedWrite) => {
 
 /** What the commands of an evaluation write. */
 interface Writes {
-	begin(): void;
 	/** Whether there is a write of which the server hasn't said what became of it. */
 	mayBeUnfinished(): boolean;
-	/** Names what was written to whoever shows it. */
-	tell(): void;
+	/** To be called before and after each evaluation: what is written in between belongs to none. */
+	forget(): void;
 }
 
-function followWrites(bus: EventEmitter, { onWritten }: ShellListener): Writes {
+function followWrites(bus: EventEmitter, { onWritten }: ParentListener): Writes {
+	/** What was told already. */
 	const written = new Set<string>();
 	const running = new Set<number>();
 	/** The driver may be about to repeat the last write, whose answer got lost. */
 	let isLost = false;
 	bus
 		.on('veltosh-sp:written', (names: string[]) => {
-			for (const name of names) written.add(name);
+			const others = names.filter(name => !written.has(name));
+			for (const name of others) written.add(name);
+			if (others.length) void tell(() => onWritten(others));
 		})
 		.on('veltosh-sp:write-started', (id: number) => running.add(id))
 		.on('veltosh-sp:write-ended', (id: number, isAnswered: boolean) => {
@@ -148,19 +152,10 @@ function followWrites(bus: EventEmitter, { onWritten }: ShellListener): Writes {
 			isLost = !isAnswered;
 		});
 	return {
-		begin() {
-			isLost = false;
-		},
 		mayBeUnfinished: () => isLost || running.size > 0,
-		async tell() {
-			if (!written.size) return;
-			const names = [...written];
+		forget() {
+			isLost = false;
 			written.clear();
-			try {
-				await onWritten(names);
-			} catch {
-				// there is nobody to follow it any more
-			}
 		},
 	};
 }
@@ -218,12 +213,6 @@ function toEvaluationListener(listener: ParentListener): WorkerListener {
 			flush();
 			await onClearCommand();
 		},
-		async onDatabaseChange(name) {
-			try {
-				await onDatabaseChange(name);
-			} catch {
-				// the shell ends
-			}
-		},
+		onDatabaseChange: name => tell(() => onDatabaseChange(name)),
 	};
 }

@@ -17,8 +17,9 @@ async function measureLine() {
 			});
 			return { channel: ends[0], terminateExecution: async () => {}, terminate: close };
 		},
-		getConnection: async () => ({ id: 'a', url: deployment.connectionString, options: {} as never }),
+		getConnection: async () => ({ url: deployment.connectionString, options: {} as never }),
 		listener: { onPrint() {}, onPrompt: () => '', onClearCommand() {}, onWritten() {} },
+		onUsage() {},
 		onLogLine() {},
 	});
 	try {

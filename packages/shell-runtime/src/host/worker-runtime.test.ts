@@ -12,6 +12,7 @@ let runtime: WorkerRuntime;
 let printed: unknown[];
 let logged: string[];
 let written: string[];
+let usage: [string, Record<string, unknown>][];
 let answer: string | Error;
 let endThread: () => void;
 let threads: number;
@@ -19,7 +20,7 @@ let threads: number;
 beforeEach(async () => {
 	deployment = await startDeployment();
 	await deployment.run('shop', { insert: 'orders', documents: [{ _id: 1 }, { _id: 2 }] });
-	[printed, logged, written, threads] = [[], [], [], 0];
+	[printed, logged, written, usage, threads] = [[], [], [], [], 0];
 	runtime = new WorkerRuntime({
 		// The shell runs in the test's own thread, with a global object of its own.
 		startThread() {
@@ -34,7 +35,6 @@ beforeEach(async () => {
 			return { channel: ends[0], terminateExecution: async () => {}, terminate: close };
 		},
 		getConnection: async () => ({
-			id: 'a',
 			url: deployment.connectionString.replace('/?', '/shop?'),
 			options: {} as never,
 		}),
@@ -50,6 +50,7 @@ beforeEach(async () => {
 			onClearCommand: () => void printed.splice(0),
 			onWritten: names => void written.push(...names),
 		},
+		onUsage: (event, properties) => void usage.push([event, properties]),
 		onLogLine: line => logged.push(line),
 	});
 });
@@ -94,7 +95,11 @@ test('what a command has written is told once, also when it has failed', async (
 		db.new.insertOne({}); db.orders.aggregate([{ $out: { db: 'old', coll: 'orders' } }]); db.orders.renameCollection('sold');
 		db.getSiblingDB('old').orders.drop(); db.sold.findOneAndDelete({ _id: 1 });
 		db.getSiblingDB('fresh').orders.createIndex({ a: 1 }); db.getSiblingDB('fresh').orders.dropIndexes();
-		db.runCommand({ collMod: 'cheap', viewOn: 'sold', pipeline: [] }); throw new Error('no')`;
+		db.runCommand({ collMod: 'cheap', viewOn: 'sold', pipeline: [] });
+		for (const out of ['all', { merge: 'all', db: 'old' }, { inline: 1 }]) {
+			try { db.runCommand({ mapReduce: 'sold', out }) } catch {}
+		}
+		throw new Error('no')`;
 	await expect(run(script)).rejects.toThrow('no');
 	await expect
 		.poll(() => written)
@@ -108,7 +113,26 @@ test('what a command has written is told once, also when it has failed', async (
 			'fresh',
 			'fresh.orders',
 			'shop.cheap',
+			'shop.all',
+			'old.all',
 		]);
+});
+
+test('usage events tell what the shell is used for, and nothing of the data', async () => {
+	await run('use secrets\ndb.secret.insertOne({ secret: 1 }); db.secret.count({ secret: 1 })');
+	const common = { veltosh_version: '3.67.0', session_id: '' };
+	const call = (method: string) => ['Shell API Call', { class: 'Collection', method, count: 1, ...common }];
+	await expect
+		.poll(() => usage.filter(([event]) => event !== 'Shell New Connection'))
+		.toEqual([
+			['Shell Use', common],
+			['Shell Deprecated Method', { class: 'Collection', method: 'count', ...common }],
+			call('insertOne'),
+			call('count'),
+		]);
+	const [, connection] = usage.find(([event]) => event === 'Shell New Connection') ?? [];
+	expect(connection).toMatchObject({ is_localhost: true, skyloft_hostname: null });
+	expect(JSON.stringify(usage)).not.toMatch(/secret|127\.0\.0\.1|:\/\//);
 });
 
 test('what copies of a document hold keeps its type', async () => {
@@ -205,14 +229,18 @@ test('who interrupts the wait for another primary hears of a write only if it wa
 });
 
 test('a shell that ends is replaced by a new one, and the user hears of it', async () => {
-	const running = run('var lost = 1; sleep(100000)');
-	while (!(await runtime.getShellPrompt())) await settle();
+	const running = run('var lost = 1; db.orders.insertOne({}); sleep(100000)');
+	running.catch(() => {});
+	await expect.poll(async () => (await deployment.run('shop', { count: 'orders' })).n).toBe(3);
 	endThread();
-	await expect(running).rejects.toThrow(/begins anew.* may be done\.$/);
+	await expect(running).rejects.toThrow(/may be done\.$/);
+	expect(written).toEqual(['shop.orders']);
 	expect(await run('typeof lost')).toMatchObject({ printable: 'undefined' });
 	expect(threads).toBe(2);
+	const asking = runtime.getShellPrompt(); // nobody reads what becomes of this
 	endThread();
-	expect(printed).toEqual([expect.stringContaining('begins anew')]);
+	await expect(asking).rejects.toThrow();
+	expect(printed).toEqual(Array(2).fill(expect.stringContaining('variables are gone')));
 
 	await run('1');
 	const interrupted = runtime.interrupt();
@@ -234,7 +262,7 @@ test('a new shell goes on in the database of the one before, and runs nothing ag
 	endThread();
 	const early = run('db.orders.insertOne({})');
 	endThread(); // before the command has begun
-	await expect(early).rejects.toThrow(/variables are gone\.$/);
+	await expect(early).rejects.toThrow('before the command began');
 	expect([await runtime.getShellPrompt(), await countOld()]).toEqual([expect.stringMatching(/old> $/), 1]);
 	await run('db.dropDatabase(); db = db.getVelto().startSession().getDatabase("new")');
 	expect(await end()).toMatch(/new> $/);

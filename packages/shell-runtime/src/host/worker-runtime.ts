@@ -4,13 +4,14 @@ import { serveSystemCertificates } from '@gannet/ridgeline-proxy-support/host';
 import { VeltoshInterruptedError } from '@gannet/shell-errors';
 import type { EvaluationOptions, Runtime, RuntimeResult, ShellListener } from '..';
 import type { ShellThread } from './shell-thread';
-import { type ShellConnection, type ShellWorker, shellWorkerName } from './worker-service';
+import { type ParentListener, type ShellConnection, type ShellWorker, shellWorkerName } from './worker-service';
 
 interface Options {
 	startThread(): ShellThread;
 	/** Asked anew for each thread. */
 	getConnection(): Promise<ShellConnection>;
 	listener: ShellListener;
+	onUsage: ParentListener['onUsage'];
 	onLogLine(line: string): void;
 }
 
@@ -31,7 +32,7 @@ function settles(answer: Promise<unknown>): Promise<boolean> {
 
 const maxAttempts = 5;
 
-const restartMessage = 'The shell has ended unexpectedly and begins anew. Its variables are gone';
+const restartMessage = 'The shell has ended unexpectedly and begins anew. Its variables are gone.';
 
 /** A shell in a thread of its own, which is started anew by the first call after it has ended. */
 export class WorkerRuntime implements Omit<Runtime, 'setEvaluationListener'> {
@@ -41,14 +42,26 @@ export class WorkerRuntime implements Omit<Runtime, 'setEvaluationListener'> {
 	#interruption?: Promise<boolean>;
 	/** Where the shell was last, and the next one begins. */
 	#database?: string;
+	/** What others haven't heard of yet. */
+	readonly #written = new Set<string>();
 
 	constructor(options: Options) {
 		this.#options = options;
 		this.#session = this.#start();
 	}
 
-	evaluate(code: string, options?: EvaluationOptions): Promise<RuntimeResult> {
-		return this.#call(worker => worker.evaluate(code, options));
+	async evaluate(code: string, options?: EvaluationOptions): Promise<RuntimeResult> {
+		try {
+			return await this.#call(worker => worker.evaluate(code, options));
+		} finally {
+			this.#tellWritten();
+		}
+	}
+
+	/** Also after a shell that has ended in the midst of a command. */
+	#tellWritten(): void {
+		if (this.#written.size) this.#options.listener.onWritten([...this.#written]);
+		this.#written.clear();
 	}
 
 	getCompletions(line: string): Promise<{ completion: string }[]> {
@@ -114,7 +127,7 @@ export class WorkerRuntime implements Omit<Runtime, 'setEvaluationListener'> {
 	}
 
 	#start(): Session {
-		const { startThread, getConnection, listener, onLogLine } = this.#options;
+		const { startThread, getConnection, listener, onUsage, onLogLine } = this.#options;
 		const thread = startThread();
 		const connection = connect(thread.channel);
 		serveSystemCertificates(connection);
@@ -132,22 +145,26 @@ export class WorkerRuntime implements Omit<Runtime, 'setEvaluationListener'> {
 		connection.onClosed(() => {
 			if (this.#session === session) this.#restart(session);
 		});
-		const onDatabaseChange = (name: string) => {
-			this.#database = name;
+		const parent: ParentListener = {
+			...listener,
+			onUsage,
+			onDatabaseChange: name => {
+				this.#database = name;
+			},
+			onWritten: names => {
+				for (const name of names) this.#written.add(name);
+			},
 		};
 		getConnection()
-			.then(given => {
-				const options = { ...given, database: this.#database };
-				return worker.run(options, { ...listener, onDatabaseChange }, onOpen);
-			})
+			.then(options => worker.run({ ...options, database: this.#database }, parent, onOpen))
 			.catch(error => this.#end(session, error));
 		return session;
 	}
 
 	#restart(session: Session): void {
-		if (!session.waiting.size) this.#options.listener.onPrint([{ type: null, printable: `${restartMessage}.` }]);
-		const unsure = session.isOpen ? ', and what the command was doing may be done' : '';
-		this.#end(session, new Error(`${restartMessage}${unsure}.`));
+		if (session.isOpen) this.#options.listener.onPrint([{ type: null, printable: restartMessage }]);
+		const unsure = 'The command has ended with its shell. What it was doing may be done.';
+		this.#end(session, new Error(session.isOpen ? unsure : 'The shell has ended before the command began.'));
 	}
 
 	/** The next call begins anew. */

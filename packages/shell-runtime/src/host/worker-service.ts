@@ -4,18 +4,18 @@ import type { EvaluationOptions, RuntimeResult, ShellListener } from '..';
 
 /** What a shell needs to open a connection of its own. */
 export interface ShellConnection {
-	/** The id under which the user has saved it, for the usage statistics. */
-	id: string;
 	url: string;
 	options: RidgelineConnectOptions;
 	/** Where the shell begins, instead of the database that the connection string names. */
 	database?: string;
 }
 
-/** What a shell tells whoever has started it. */
+/** What a shell tells whoever has started it. What it writes it names at once: it may end at any time. */
 export interface ParentListener extends ShellListener {
 	/** Names the database in which another shell would go on. */
 	onDatabaseChange(name: string): void;
+	/** Records a usage event: from its own process, a shell can't. */
+	onUsage(event: string, properties: Record<string, unknown>): void;
 }
 
 /** A shell in a worker thread. */

@@ -17,6 +17,11 @@ export function getWrittenNames(database: string, command: Document): string[] {
 	if (name === 'renameCollection') return [String(target).split('.', 1)[0]];
 	// Scripts may send anything, and hear from the server what is wrong with it.
 	if (name === 'bulkWrite' && Array.isArray(command.nsInfo)) return command.nsInfo.map(info => String(info?.ns));
+	if (name === 'mapReduce') {
+		const { out } = command;
+		const output = typeof out === 'string' ? out : (out?.replace ?? out?.merge ?? out?.reduce);
+		return output ? [`${out.db ?? database}.${output}`] : [];
+	}
 	if (name === 'aggregate' && Array.isArray(command.pipeline)) {
 		const { $out, $merge } = command.pipeline.at(-1) ?? {};
 		const output = $out ?? $merge?.into ?? $merge;
