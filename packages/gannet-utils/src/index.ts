@@ -9,5 +9,6 @@ export * from './is-version-at-least';
 export * from './next-task';
 export * from './plain-record';
 export * from './protect-connection-string';
+export * from './queue';
 export * from './read-settled';
 export * from './to-file-name';
