@@ -1,6 +1,6 @@
 import type { DataModelDescription } from '@gannet/data-model-log';
 import { StateStore } from '@gannet/gannet-app-registry/page';
-import { Emitter } from '@gannet/gannet-utils';
+import { createQueue, Emitter } from '@gannet/gannet-utils';
 import type { FileDataModelStorage } from './file-data-model-storage';
 
 type Diagrams = readonly DataModelDescription[];
@@ -38,7 +38,7 @@ export class DataModelStorage extends Emitter<DataModelStorageEvents> {
 	readonly #writes = new Map<string, Promise<boolean>>();
 	/** For each load under way the changes that its answer may not have. */
 	readonly #loads = new Set<Change[]>();
-	#lastRefresh: Promise<unknown> = Promise.resolve();
+	readonly #enqueueRefresh = createQueue();
 
 	constructor(files: DiagramFiles) {
 		super();
@@ -72,8 +72,8 @@ export class DataModelStorage extends Emitter<DataModelStorageEvents> {
 	};
 
 	/** Takes over what another window has stored, one diagram after the other. */
-	readonly refresh = (id: string): Promise<unknown> => {
-		this.#lastRefresh = this.#lastRefresh.then(async () => {
+	readonly refresh = (id: string): Promise<void> =>
+		this.#enqueueRefresh(async () => {
 			const record = await this.#files.load(id);
 			// A diagram that is changed here meanwhile is stored later, and the other window takes that over.
 			if (record === undefined || !this.isSaved(id)) return;
@@ -81,8 +81,6 @@ export class DataModelStorage extends Emitter<DataModelStorageEvents> {
 			this.#change(put(record));
 			this.emit('saved', record);
 		});
-		return this.#lastRefresh;
-	};
 
 	readonly loadAll = async (): Promise<Diagrams> => {
 		this.list.setState({ status: this.list.state.status === 'INITIAL' ? 'LOADING' : 'REFRESHING' });
