@@ -5,7 +5,7 @@ import { createLogger } from '@gannet/gannet-logging';
 import { track } from '@gannet/gannet-telemetry';
 import { FileUserData, z } from '@gannet/gannet-user-data';
 import { createFileBackend } from '@gannet/gannet-user-data/host';
-import { getStoragePath, throwIfAborted } from '@gannet/gannet-utils';
+import { createQueue, getStoragePath, throwIfAborted } from '@gannet/gannet-utils';
 import isEmpty from 'lodash/isEmpty';
 import merge from 'lodash/merge';
 import minBy from 'lodash/minBy';
@@ -53,7 +53,7 @@ export class GannetConnectionStorage implements ConnectionStorage {
 	readonly #remembered = new Map<string, ConnectionSecrets>();
 	/** The system may first have to ask the user for the keyring, and then older secrets are moved. */
 	#ready: Promise<unknown>;
-	#lastChange: Promise<unknown> = Promise.resolve();
+	readonly #enqueue = createQueue();
 	/** By connection, while a window renews its sign-in: the function that lets the next one do so. */
 	readonly #renewals = new Map<string, () => void>();
 
@@ -356,8 +356,8 @@ export class GannetConnectionStorage implements ConnectionStorage {
 
 	/** Changes follow each other: a connection that is deleted while it is being saved must not come back. */
 	#change([logId, message]: [number, string], change: () => Promise<void>): Promise<void> {
-		const changed = this.#lastChange.then(() => this.#ready).then(change);
-		this.#lastChange = changed.catch(error => logFailure(logId, message, error));
+		const changed = this.#enqueue(() => this.#ready.then(change));
+		changed.catch(error => logFailure(logId, message, error));
 		return changed;
 	}
 }
