@@ -2,7 +2,7 @@ import { waitForLock } from '@gannet/desktop-runtime/main';
 import { createLogger } from '@gannet/gannet-logging';
 import { FileUserData, z } from '@gannet/gannet-user-data';
 import { createFileBackend } from '@gannet/gannet-user-data/host';
-import { getStoragePath } from '@gannet/gannet-utils';
+import { createQueue, getStoragePath } from '@gannet/gannet-utils';
 import omit from 'lodash/omit';
 import {
 	getUserPreferenceDefaults,
@@ -72,7 +72,8 @@ export class PersistentStorage implements PreferencesStorage {
 	damagedFile?: string;
 	/** Secrets that can't be sealed here; they last as long as the program runs. */
 	#unsealed = new Map<string, string>();
-	#lastAccess: Promise<unknown> = Promise.resolve();
+	/** One access follows the other, so that none loses what another has written. */
+	readonly #enqueue = createQueue();
 
 	constructor(safeStorage: SafeStorage, basePath = getStoragePath()) {
 		this.#safeStorage = safeStorage;
@@ -107,13 +108,6 @@ export class PersistentStorage implements PreferencesStorage {
 
 	updatePreferences(values: Partial<UserPreferences>) {
 		return this.#enqueue(() => this.#update(values));
-	}
-
-	/** One access follows the other, so that none loses what another has written. */
-	#enqueue(access: () => Promise<void>) {
-		const done = this.#lastAccess.then(access);
-		this.#lastAccess = done.catch(() => {});
-		return done;
 	}
 
 	async #update(values: Partial<UserPreferences>) {
