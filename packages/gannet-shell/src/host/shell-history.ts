@@ -1,6 +1,6 @@
 import { type FileBackend, FileUserData, z } from '@gannet/gannet-user-data';
 import { createFileBackend } from '@gannet/gannet-user-data/host';
-import { getAppName } from '@gannet/gannet-utils';
+import { createQueue, getAppName } from '@gannet/gannet-utils';
 import { maxHistoryLength, type ShellHistory } from '../shell-history';
 
 const id = 'shell-history';
@@ -23,20 +23,13 @@ function cut(inputs: readonly string[]): string[] {
 export function createShellHistory(backend: FileBackend = createFileBackend()): ShellHistory {
 	const file = new FileUserData(z.array(z.string()), { subdir: getAppName() ?? '', backend });
 	/** Each change begins with what the one before has written. */
-	let last: Promise<unknown> = Promise.resolve();
+	const enqueue = createQueue();
 	return {
-		async load() {
-			await last;
-			return (await file.readOne(id)) ?? [];
-		},
-		async add(input) {
-			const change = async () => {
+		load: () => enqueue(async () => (await file.readOne(id)) ?? []),
+		add: input =>
+			enqueue(async () => {
 				const { record: inputs = [] } = await file.readOrSetAside(id);
 				await file.write(id, cut([input, ...inputs]));
-			};
-			const changed = last.then(change);
-			last = changed.catch(() => {});
-			await changed;
-		},
+			}),
 	};
 }
