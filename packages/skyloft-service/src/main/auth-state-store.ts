@@ -1,6 +1,7 @@
 import { type SafeStorage, waitForLock } from '@gannet/desktop-runtime/main';
 import { FileUserData, z } from '@gannet/gannet-user-data';
 import { createFileBackend } from '@gannet/gannet-user-data/host';
+import { createQueue } from '@gannet/gannet-utils';
 
 const id = 'SkyloftPluginState';
 /** Another copy of the program may stand still while it renews the tokens. */
@@ -9,8 +10,7 @@ const longestRenewalMS = 30_000;
 /** Keeps the tokens between two runs, sealed with the key of the system's keyring. Without a keyring nothing is kept. */
 export class SkyloftAuthStateStore {
 	readonly #records: FileUserData<z.ZodOptional<z.ZodString>>;
-	/** The latest change; the next one waits for it. */
-	#change: Promise<unknown> = Promise.resolve();
+	readonly #enqueue = createQueue();
 
 	constructor(
 		private readonly safeStorage: Pick<SafeStorage, 'asked' | 'encryptString' | 'decryptString'>,
@@ -32,8 +32,7 @@ export class SkyloftAuthStateStore {
 
 	/** Fulfils when the state, or its absence, is on the disk. */
 	setState(state: string | undefined): Promise<unknown> {
-		this.#change = this.#change.then(() => this.#write(state)).catch(() => {}); // the user signs in again next time
-		return this.#change;
+		return this.#enqueue(() => this.#write(state)).catch(() => {}); // the user signs in again next time
 	}
 
 	/**
