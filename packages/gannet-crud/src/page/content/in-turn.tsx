@@ -1,7 +1,7 @@
-import { nextTask } from '@gannet/gannet-utils';
+import { createQueue, nextTask } from '@gannet/gannet-utils';
 import { type ReactNode, useEffect, useState } from 'react';
 
-let lastTurn: Promise<void> = Promise.resolve();
+const enqueue = createQueue();
 
 interface InTurnProps {
 	/** It takes long to draw. */
@@ -17,7 +17,7 @@ export function InTurn({ isLarge, height, children }: InTurnProps) {
 	useEffect(() => {
 		if (hasTurn) return;
 		let isGone = false;
-		lastTurn = lastTurn.then(async () => {
+		void enqueue(async () => {
 			if (isGone) return;
 			setHasTurn(true);
 			await nextTask();
