@@ -1,5 +1,6 @@
 import { buildSettings, messagingHost } from '@gannet/gannet-build-settings';
 import { createLogger } from '@gannet/gannet-logging';
+import { createQueue } from '@gannet/gannet-utils';
 
 /** What the widget may know of its user. */
 export interface IntercomMetadata {
@@ -28,7 +29,7 @@ const widgetAddress = `https://${messagingHost}/widget/${buildSettings.FERRULE_M
 
 /** Puts the widget into the page and takes it away again, one after the other in the order of the calls. */
 export class IntercomScriptLoader {
-	#lastStep: Promise<void> = Promise.resolve();
+	readonly #enqueue = createQueue();
 
 	constructor(readonly address = widgetAddress) {}
 
@@ -41,7 +42,7 @@ export class IntercomScriptLoader {
 	}
 
 	#add(step: () => Promise<void>) {
-		this.#lastStep = this.#lastStep.then(step).catch(error => debug('queue error', error));
+		this.#enqueue(step).catch(error => debug('queue error', error));
 	}
 
 	async #load(metadata: IntercomMetadata) {
