@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
 import { debug } from '@gannet/gannet-logging';
+import { createQueue } from '@gannet/gannet-utils';
 
 interface AnalyticsOptions {
 	writeKey: string;
@@ -25,9 +26,10 @@ const flushIntervalMS = 10_000;
 export function createAnalyticsClient({ writeKey, host, maxEventsInBatch = 15, fetch }: AnalyticsOptions) {
 	let waiting: object[] = [];
 	let timer: NodeJS.Timeout | undefined;
-	let lastSend: Promise<unknown> = Promise.resolve();
+	const enqueue = createQueue();
 
 	async function send(batch: object[]) {
+		if (!batch.length) return;
 		const response = await fetch(`${host}/v1/batch`, {
 			method: 'POST',
 			headers: {
@@ -45,9 +47,7 @@ export function createAnalyticsClient({ writeKey, host, maxEventsInBatch = 15, f
 		timer = undefined;
 		const batch = waiting;
 		waiting = [];
-		if (batch.length)
-			lastSend = lastSend.then(() => send(batch)).catch(error => print(`${batch.length} events are lost`, error));
-		return lastSend;
+		return enqueue(() => send(batch)).catch(error => print(`${batch.length} events are lost`, error));
 	}
 	const add = (type: string) => (message: Message) => {
 		waiting.push({ type, messageId: randomUUID(), timestamp: new Date(), ...message });
