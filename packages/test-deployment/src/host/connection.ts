@@ -1,5 +1,6 @@
 import type { Socket } from 'node:net';
 import { TLSSocket } from 'node:tls';
+import { createQueue } from '@gannet/gannet-utils';
 import type { User } from './access';
 import { runCommand } from './commands/run';
 import type { Deployment, Server } from './deployment';
@@ -29,7 +30,7 @@ export function serveConnection(socket: Socket, server: Server, deployment: Depl
 	if (socket instanceof TLSSocket && socket.authorized)
 		connection.certified = `CN=${socket.getPeerCertificate().subject.CN}`;
 	deployment.log.write('NETWORK', 'Connection accepted', { connectionId: connection.id });
-	let last: Promise<unknown> = Promise.resolve();
+	const enqueue = createQueue();
 
 	async function answer(request: Request) {
 		const { command, database, bytes } = request;
@@ -46,7 +47,7 @@ export function serveConnection(socket: Socket, server: Server, deployment: Depl
 	const fail = () => socket.destroy();
 	const split = createMessageSplitter(message => {
 		const request = readRequest(message);
-		last = last.then(() => answer(request)).catch(fail);
+		enqueue(() => answer(request)).catch(fail);
 	});
 	socket.setNoDelay(true);
 	socket.on('error', fail);
