@@ -1,4 +1,4 @@
-import { raceWithAbort, throwIfAborted } from '@gannet/gannet-utils';
+import { createQueue, raceWithAbort, throwIfAborted } from '@gannet/gannet-utils';
 import type { Configuration } from 'openid-client';
 import {
 	allowsFallback,
@@ -74,8 +74,7 @@ export class AuthState {
 	#updateId?: number;
 	/** Who the first tokens were for. All later ones must be for the same user. */
 	#lastIdTokenClaims?: IdentityClaims;
-	/** The last of them; each waits for the one before. */
-	#refresh = Promise.resolve(false);
+	readonly #enqueueRefresh = createQueue();
 	#cancelTimer = () => {};
 	#config?: Configuration;
 	#consent?: Consent;
@@ -217,8 +216,7 @@ export class AuthState {
 	#tryRefresh(): Promise<boolean> {
 		const set = this.#tokenSet;
 		const updateId = this.#updateId;
-		this.#refresh = this.#refresh.then(() => set !== undefined && this.#renew(set, updateId));
-		return this.#refresh;
+		return this.#enqueueRefresh(() => set !== undefined && this.#renew(set, updateId));
 	}
 
 	async #renew(set: TokenSet, triggeringUpdateId: number | undefined): Promise<boolean> {
