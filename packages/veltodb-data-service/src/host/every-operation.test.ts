@@ -97,5 +97,7 @@ test.each(cases)('read-only mode knows whether %s writes: %j', async (name, args
 	const received = deployment.record();
 	await (dataService[name] as (...args: unknown[]) => Promise<unknown>)(...args).catch(() => {});
 	const isTakenBack = received.some(({ name }) => name === 'abortTransaction');
-	expect(received.some(isWrite) && !isTakenBack).toBe(isWriting(name, args));
+	const writes = isTakenBack ? [] : received.filter(isWrite).map(({ name }) => name);
+	if (isWriting(name, args)) expect(writes).not.toEqual([]);
+	else expect(writes, 'commands that aren’t among the reads').toEqual([]);
 });

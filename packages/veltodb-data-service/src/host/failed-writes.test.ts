@@ -29,6 +29,15 @@ const [unauthorized, interrupted, notPrimary] = [13, 11_601, 10_107].map(refuse)
 const unsure = 'The server may have done it all the same.';
 const part = 'A part of it may have been done before.';
 
+/** Holds up an answer of the server until it is released. */
+function createDelay() {
+	let release = () => {};
+	const delay = new Promise<void>(resolve => {
+		release = resolve;
+	});
+	return { delay, release };
+}
+
 test.each<[string, (service: Operations) => Promise<unknown>, Disturbance | undefined, string | undefined]>([
 	['insert', service => service.insertOne(ns, {}), lost, unsure],
 	['insert', service => service.insertOne(ns, {}), interrupted, undefined],
@@ -66,10 +75,7 @@ test('when the window’s host ends, only the writes that it was at may have bee
 	let refreshes = 0;
 	service.on('writeUnsure', () => void refreshes++);
 	const arrived = deployment.record();
-	let release = () => {};
-	const delay = new Promise<void>(resolve => {
-		release = resolve;
-	});
+	const { delay, release } = createDelay();
 	for (const command of ['delete', 'aggregate', 'find']) onTestFinished(deployment.disturb(command, { delay }));
 	const tell = (call: Promise<unknown>) =>
 		call.then(
@@ -103,15 +109,16 @@ test.each(['w=0', 'w=0&journal=true'])('a refused write fails also with %s in th
 
 test('a write that was never sent can’t have been done', async () => {
 	const silent = await startDeployment();
-	const service = await connectTo(`${silent.connectionString}&serverSelectionTimeoutMS=50&maxPoolSize=1&timeoutMS=300`);
+	const service = await connectTo(`${silent.connectionString}&serverSelectionTimeoutMS=50&maxPoolSize=1`);
 	onTestFinished(() => service.disconnect());
-	silent.disturb('find', { delay: 1000 });
-	const [, write] = await Promise.allSettled([
-		service.find(ns, {}), // keeps the only connection until the write has given up
-		service.bulkWrite(ns, [{ deleteMany: { filter: {} } }], { timeoutMS: 100 }),
-	]);
-	expect(write).toMatchObject({ reason: { name: 'VeltoOperationTimeoutError' } });
-	expect(write).not.toHaveProperty('reason.effect');
+	const { delay, release } = createDelay();
+	silent.disturb('find', { delay });
+	const reading = service.find(ns, {}); // keeps the only connection
+	const error = await service.bulkWrite(ns, [{ deleteMany: { filter: {} } }], { timeoutMS: 100 }).catch(error => error);
+	release();
+	expect(error).toMatchObject({ name: 'VeltoOperationTimeoutError' });
+	expect(error).not.toHaveProperty('effect');
+	await reading;
 	await silent.close();
 	await expect(service.find(ns, {})).rejects.toThrow();
 	await expect(service.deleteMany(ns, {})).rejects.toSatisfy(error => !('effect' in error));
