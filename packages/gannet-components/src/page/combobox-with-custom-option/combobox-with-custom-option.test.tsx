@@ -59,6 +59,32 @@ test('keeps of several values only those that are chosen', async () => {
 	expect(told.mock.lastCall?.[0]).toEqual(['zip']);
 });
 
+test('shows each value that its owner sets, also when the options no longer list it', async () => {
+	const draw = (field: string, fields: string[], options = shared.options) => (
+		<>
+			<ComboboxWithCustomOption {...shared} options={options} value={field} onChange={told} />
+			<ComboboxWithCustomOption
+				{...shared}
+				aria-label="Fields"
+				options={options}
+				multiselect
+				value={fields}
+				onChange={told}
+			/>
+		</>
+	);
+	const screen = await render(draw('zip', ['zip', 'name']));
+	const input = screen.getByRole('textbox', { name: 'Field', exact: true });
+	await screen.rerender(draw('city', ['name', 'city']));
+	await expect.element(input).toHaveValue('city');
+	await screen.rerender(draw('name', ['name', 'city'], [{ value: 'location' }]));
+	await expect.element(input).toHaveValue('name');
+	await screen.getByRole('textbox', { name: 'Fields' }).click();
+	await expect.poll(rows).toEqual(['location', 'zip', 'name', 'city']);
+	await userEvent.keyboard('{ArrowDown}{Enter}');
+	expect(told.mock.lastCall?.[0]).toEqual(['name', 'city', 'location']);
+});
+
 test.each(['', 'name'])('keeps what is typed over "%s" when the next click goes elsewhere', async initial => {
 	const Example = () => {
 		const [value, setValue] = useState(initial);

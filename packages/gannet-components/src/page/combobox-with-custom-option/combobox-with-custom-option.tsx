@@ -37,10 +37,10 @@ export function ComboboxWithCustomOption<T extends Option>({
 	onChange,
 	...rest
 }: ComboboxWithCustomOptionProps<T>) {
-	const customOf = (values: string | string[] | null | undefined): Option[] =>
+	const customOf = (values: string | string[] | null | undefined, known: Option[] = options): Option[] =>
 		[values ?? []]
 			.flat()
-			.filter(value => !options.some(option => option.value === value))
+			.filter(value => !known.some(option => option.value === value))
 			.map(value => ({ value }));
 	const [customOptions, setCustomOptions] = useState(() => customOf(rest.value ?? rest.initialValue));
 	const [text, setText] = useState('');
@@ -59,7 +59,9 @@ export function ComboboxWithCustomOption<T extends Option>({
 		if (target instanceof HTMLInputElement) keepText(target.value);
 	};
 
-	const all = [...options, ...customOptions];
+	const offered = [...options, ...customOptions];
+	// The combobox drops a value without an option. The owner may have set another one, or may no longer list this one.
+	const all = [...offered, ...customOf(rest.value, offered)];
 	const isNew = text !== '' && !all.some(({ value }) => value.includes(text));
 	return (
 		<Combobox {...(rest as ComboboxProps)} onChange={change} onFilter={setText} onBlur={leave} onTextLeft={keepText}>
