@@ -12,15 +12,15 @@ interface AggregateOptions {
 	limit?: number;
 }
 
-/**
- * Everything that this tab asks the server for passes here. Numbers keep their types. What writes has no time limit: it would
- * end halfway.
- */
+/** Everything that this tab asks the server for passes here. Numbers keep their types. */
 export const aggregatePipeline =
 	(pipeline: readonly Document[], options: AggregateOptions = {}): AggregationsThunk<Promise<Document[]>> =>
 	(_dispatch, getState, { dataService }) => {
 		const { namespace, options: chosen } = getState();
 		const { signal, collation = chosen.collationString.value, skip, limit } = options;
+		const { maxTimeMS, isMaxTimeTyped } = chosen;
+		// A limit that nobody has typed would end a write halfway.
+		const time = isWriting(pipeline) ? isMaxTimeTyped && maxTimeMS : (maxTimeMS ?? DEFAULT_MAX_TIME_MS);
 		const stages = [...pipeline, ...(skip ? [{ $skip: skip }] : []), ...(limit ? [{ $limit: limit }] : [])];
 		return dataService.aggregate(
 			namespace,
@@ -29,7 +29,7 @@ export const aggregatePipeline =
 				promoteValues: false,
 				allowDiskUse: true,
 				bsonRegExp: true,
-				...(!isWriting(pipeline) && { maxTimeMS: chosen.maxTimeMS || DEFAULT_MAX_TIME_MS }),
+				...(time && { maxTimeMS: time }),
 				...(collation && { collation }),
 			},
 			{ abortSignal: signal },

@@ -38,7 +38,10 @@ export interface PipelineOptions {
 	/** Stages show their results by themselves. */
 	readonly autoPreview: boolean;
 	readonly collationString: CollationString;
+	/** How long the server may take, 0 for as long as it wants. At first it is the upper limit of the user's settings. */
 	readonly maxTimeMS: number | null;
+	/** Whether the user has typed the time limit. Only then it also ends what writes, which stays half done. */
+	readonly isMaxTimeTyped: boolean;
 	readonly limit: PreviewSize;
 	readonly largeLimit: SampleSize;
 	readonly settings: PendingSettings;
@@ -59,6 +62,7 @@ export const defaultOptions: PipelineOptions = {
 	autoPreview: true,
 	collationString: { text: '', value: null, isValid: true },
 	maxTimeMS: null,
+	isMaxTimeTyped: false,
 	limit: 10,
 	largeLimit: 100_000,
 	settings: { isExpanded: false, isCommentMode: true, isDirty: false, sampleSize: 10, limit: 100_000 },
@@ -102,12 +106,13 @@ export function reduceOptions(state: PipelineOptions, action: AggregationsAction
 		case 'aggregations/collation/COLLATION_STRING_CHANGED':
 			return { ...state, collationString: readCollation(action.value, state.collationString) };
 		case 'aggregations/max-time-ms/MAX_TIME_MS_CHANGED':
-			return { ...state, maxTimeMS: action.maxTimeMS };
+			return { ...state, maxTimeMS: action.maxTimeMS, isMaxTimeTyped: true };
 		case 'gannet-aggregations/autoPreviewToggled':
 			return { ...state, autoPreview: action.value };
 		case 'gannet-aggregations/is-new-pipeline-confirm/newPipelineConfirmed':
-		case 'gannet-aggregations/pipeline-builder/pipeline-ai/LoadGeneratedPipeline':
 			return { ...defaultOptions, collationString: readCollation('', state.collationString) };
+		case 'gannet-aggregations/pipeline-builder/pipeline-ai/LoadGeneratedPipeline':
+			return { ...state, comments: true };
 		case 'aggregations/saved-pipeline/RESTORE_PIPELINE': {
 			const { collationString = '', comments = true, autoPreview = false } = action.storedOptions;
 			// The collation of the pipeline that was open before goes, also when this one's can't be read.

@@ -3,6 +3,7 @@ import fc from 'fast-check';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { useCases } from '../wizard/use-cases';
 import { acceptGeneratedPipeline } from './generated-pipeline';
+import { changeCollation, changeMaxTimeMS, toggleAutoPreview } from './options';
 import { changePipelineMode } from './pipeline-mode';
 import { createNewPipeline, deletePipeline, loadPipelines, openPipeline, savePipeline } from './saved-pipelines';
 import { addStageAfter, changeStageValue, moveCardTo, removeStage } from './stage-editor';
@@ -46,6 +47,7 @@ test('only what is kept counts as saved', async () => {
 	const { dispatch, getState, getStages, storage, openToast, events } = createTab({ pipelineText: '[{ $limit: 1 }]' });
 	const [{ id }] = getStages();
 	dispatch(changeStageValue(id, '2'));
+	dispatch(changeCollation("{ locale: 'de' }"));
 	await dispatch(loadPipelines());
 	expect(getState().saved).toMatchObject({ isModified: true, pipelines: [] });
 
@@ -60,7 +62,11 @@ test('only what is kept counts as saved', async () => {
 	const save = dispatch(savePipeline('Two'));
 	dispatch(changeStageValue(id, '3'));
 	await save;
-	expect(storage.createOrUpdate.mock.lastCall?.[1]).toMatchObject({ name: 'Two', pipelineText: '[{ $limit: 2 }]' });
+	expect(storage.createOrUpdate.mock.lastCall?.[1]).toMatchObject({
+		name: 'Two',
+		pipelineText: '[{ $limit: 2 }]',
+		collationString: "{ locale: 'de' }",
+	});
 	expect(getState().saved).toMatchObject({ name: 'Two', isModified: true });
 	await dispatch(savePipeline('Two'));
 	expect(getState().saved.isModified).toBe(false);
@@ -91,6 +97,17 @@ test('a generated pipeline gives way to the next one without a question, unless 
 	expect(getStages()[0].value).toBe('3');
 	// The key that somebody is typing as the question comes falls on "Cancel".
 	expect(questions).toEqual(['danger']);
+});
+
+test('a generated pipeline is previewed and run as the user has set it', async () => {
+	const { dispatch, getState } = createTab();
+	onTestFinished(showConfirmationsWith(question => question?.answer(true)));
+	dispatch(toggleAutoPreview(false));
+	dispatch(changeCollation("{ locale: 'de' }"));
+	dispatch(changeMaxTimeMS('7000'));
+	const { options } = getState();
+	await dispatch(acceptGeneratedPipeline({ aggregation: { pipeline: '[{ $limit: 1 }]' } }));
+	expect(getState()).toMatchObject({ options, textEditor: { pipelineText: '[{ $limit: 1 }]' } });
 });
 
 test('the user hears of a pipeline that is still there after "Delete", but not of one that was gone already', async () => {

@@ -6,7 +6,7 @@ import fc from 'fast-check';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { isOutputStage, stageOperatorOf } from '../pipeline/stage-table';
 import type { StageItem } from './cards';
-import { applySettings, changeCollation, toggleAutoPreview } from './options';
+import { applySettings, changeCollation, changeMaxTimeMS, toggleAutoPreview } from './options';
 import { runOutputStage, saveCollection } from './output-stage';
 import { changePipelineMode, findError } from './pipeline-mode';
 import { refreshPreviews } from './previews';
@@ -14,6 +14,7 @@ import {
 	cancelAggregation,
 	countAggregationDocuments,
 	editPipeline,
+	explainAggregation,
 	exportAggregation,
 	fetchAggregationPage,
 	runAggregation,
@@ -262,14 +263,42 @@ test('a page that is stopped or fails leaves a way on, with and without a code o
 	expect(describe()).toEqual([2, '20', 20, false]);
 });
 
-test('an export beside the results takes the collation of their run', async () => {
-	const { dispatch, events } = await run(1);
+test('the results, their export and their explanation come with the same options', async () => {
+	const { dispatch, aggregate, events } = createTab({ pipelineText: '[{ $match: {} }]' });
+	dispatch(changeMaxTimeMS('7000'));
 	dispatch(changeCollation("{ locale: 'de' }"));
+	await dispatch(runAggregation());
+	dispatch(changeCollation("{ locale: 'fr' }"));
 	dispatch(exportAggregation());
+	dispatch(explainAggregation());
 	dispatch(editPipeline());
 	dispatch(exportAggregation());
-	const exported = events.mock.calls.filter(([name]) => name === 'open-export');
-	expect(exported.map(([, { aggregation }]) => aggregation.options.collation)).toEqual([undefined, { locale: 'de' }]);
+	const options = { allowDiskUse: true, maxTimeMS: 7000, collation: { locale: 'de' } };
+	expect(aggregate.mock.lastCall?.[2]).toEqual({ ...options, promoteValues: false, bsonRegExp: true });
+	const stages = [{ $match: {} }];
+	const exported = { namespace: 'shop.orders', origin: 'aggregations-toolbar' };
+	expect(events.mock.calls).toEqual([
+		['open-export', { ...exported, aggregation: { stages, options } }],
+		['open-explain-plan-modal', { aggregation: { pipeline: stages, ...options } }],
+		['open-export', { ...exported, aggregation: { stages, options: { ...options, collation: { locale: 'fr' } } } }],
+	]);
+});
+
+test.each([
+	['reads', undefined, 5000],
+	['reads', '', 60_000],
+	['reads', '0', undefined],
+	['writes', undefined, undefined],
+	['writes', '', undefined],
+	['writes', '0', undefined],
+	['writes', '4000', 4000],
+])('a pipeline that %s, with %j typed as its time limit, has the limit %s', async (kind, typed, maxTimeMS) => {
+	const pipelineText = kind === 'writes' ? "[{ $merge: 'copy' }]" : '[{ $match: {} }]';
+	const { dispatch, aggregate } = createTab({ pipelineText, preferences: { maxTimeMS: 5000 } });
+	onTestFinished(showConfirmationsWith(question => question?.answer(true)));
+	if (typed !== undefined) dispatch(changeMaxTimeMS(typed));
+	await dispatch(runAggregation());
+	expect(aggregate.mock.lastCall?.[2]?.maxTimeMS).toBe(maxTimeMS);
 });
 
 test('another run, and another pipeline, leave nothing of the old results', async () => {

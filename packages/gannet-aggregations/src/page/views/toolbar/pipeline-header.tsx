@@ -39,7 +39,7 @@ const stripStyle = css({ flex: '0 1 auto', minWidth: 0 });
 
 /** Tells which options are set: hidden ones count, too. */
 function describeOptions({ options: { collationString, maxTimeMS } }: AggregationsState): string | undefined {
-	const names = [...(collationString.text ? ['Collation'] : []), ...(maxTimeMS ? ['Max Time MS'] : [])];
+	const names = [...(collationString.text ? ['Collation'] : []), ...(maxTimeMS !== null ? ['Max Time MS'] : [])];
 	return names.length > 0 ? `Set: ${names.join(', ')}.` : undefined;
 }
 
