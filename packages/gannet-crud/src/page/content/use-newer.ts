@@ -11,12 +11,13 @@ const ends = ['Document::EditingFinished', 'Document::DeletionFinished'] as cons
 export function useNewer(): void {
 	const { showNewer } = useCrudActions();
 	const hasNewer = useCrudState(state => state.hasNewer);
+	const lacksOwnWrite = useCrudState(state => state.lacksOwnWrite);
 	const docs = useCrudState(state => state.docs);
 	const table = useCrudState(state => state.table);
 	const hasDialog = useCrudState(hasOpenDialog);
 	useEffect(() => {
-		if (hasNewer) void showNewer();
-	}, [hasNewer, showNewer]);
+		if (hasNewer || lacksOwnWrite) void showNewer();
+	}, [hasNewer, lacksOwnWrite, showNewer]);
 	// The newer documents come after the user's work, which each of these events may end.
 	useEffect(() => {
 		if (!hasNewer) return;

@@ -81,6 +81,8 @@ export interface CrudState {
 	news: string;
 	/** The collection has been written to elsewhere since the last fetch, or since the user began to edit a document. */
 	hasNewer: boolean;
+	/** This tab has written something that the documents may lack, or those that are being fetched. */
+	lacksOwnWrite: boolean;
 	/** Another one after each fetch. */
 	resultId: number;
 	view: DocumentsView;
@@ -161,6 +163,8 @@ export interface Crud {
 	edited: Document[];
 	/** Counts what was written to the collection: a fetch that runs meanwhile may have missed it. */
 	writes: number;
+	/** The last fetch took so long that another one has to be worth it. */
+	isSlow: boolean;
 	/** The last write that this tab shows already, as the other tabs were told of it. */
 	lastWrite: { ns: string } | null;
 	/** The pattern by which the collection is sharded, {} if it isn't. Undefined when the user may not read it. */
@@ -181,6 +185,7 @@ export function noteWrite(crud: Crud, isShown = true): void {
 	crud.writes++;
 	const written = { ns: crud.collection.namespace };
 	if (isShown) crud.lastWrite = written;
+	if (!isShown || crud.running) crud.setState({ lacksOwnWrite: true });
 	crud.services.connectionScopedAppRegistry.emit('documents-written', written);
 }
 

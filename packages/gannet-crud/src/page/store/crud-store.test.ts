@@ -892,6 +892,56 @@ test('what is written elsewhere shows on the same page, unless the user is at wo
 	expect([shownIds(store).length, store.state.hasNewer]).toEqual([2, false]);
 });
 
+test('others who write all the time don’t keep a query running, and a slow one runs again only after a write of this tab', async () => {
+	const { dataService, answers, apply, store, events } = create();
+	const { find } = answers;
+	let [clock, finds, duration] = [0, 0, 10];
+	const now = vi.spyOn(performance, 'now').mockImplementation(() => clock);
+	onTestFinished(() => void now.mockRestore());
+	answers.find = async (ns, ...args) => {
+		if (ns === namespace) {
+			finds++;
+			clock += duration;
+			store.followWrite({ ns });
+		}
+		return find?.(ns, ...args) ?? [];
+	};
+	const count = async (run: () => Promise<void>) => {
+		finds = 0;
+		await run();
+		expect(store.state).toMatchObject({ status: 'fetchedInitial', hasNewer: true });
+		return finds;
+	};
+	expect(await count(apply)).toBe(2);
+	expect(await count(store.actions.showNewer)).toBe(2);
+	duration = 3000;
+	expect(await count(apply)).toBe(1);
+	expect(await count(store.actions.showNewer)).toBe(0);
+
+	events.mockImplementation((_name, written) => store.followWrite(written));
+	answers.updateMany = async () => ({ modifiedCount: 1 }) as never;
+	answers.previewUpdate = async () => ({ changes: [] });
+	await store.actions.openBulkUpdateModal('{ $set: { b: 1 } }');
+	await store.actions.runBulkUpdate();
+	expect(await count(store.actions.showNewer)).toBe(1);
+	expect(await count(store.actions.showNewer)).toBe(0);
+
+	answers.findOneAndUpdate = async () => ({ _id: 0, size: 2 });
+	const edit = async () => {
+		const [doc] = store.state.docs;
+		doc.get('size')?.edit(new Int32(clock));
+		await store.actions.updateDocument(doc);
+	};
+	await edit();
+	expect(await count(store.actions.showNewer)).toBe(0);
+	const call = dataService.hold('find');
+	const fetch = count(apply);
+	await call.called;
+	await edit();
+	call.release();
+	expect(await fetch).toBe(2);
+});
+
 test('fields that the user has opened are open when the documents have been fetched again', async () => {
 	const documents: PlainDocument[] = [
 		{ _id: 1, a: { b: [{ c: 1 }] }, d: {} },

@@ -91,6 +91,7 @@ export class CrudStore extends StateStore<CrudState> implements Crud {
 	refresh: AbortController | null = null;
 	edited: Document[] = [];
 	writes = 0;
+	isSlow = false;
 	lastWrite: Crud['lastWrite'] = null;
 	shardKeys: Crud['shardKeys'] = Promise.resolve(undefined);
 	knownShardKeys: Crud['knownShardKeys'];
@@ -116,6 +117,7 @@ export class CrudStore extends StateStore<CrudState> implements Crud {
 			isCollectionScan: false,
 			news: '',
 			hasNewer: false,
+			lacksOwnWrite: false,
 			resultId: 0,
 			view: 'List',
 			table: topOfDocuments,

@@ -4,7 +4,7 @@ import type { CountOptions, FindOptions } from '@gannet/data-service-types';
 import type { Document } from '@gannet/document-model';
 import { ExplainPlan } from '@gannet/gannet-explain-plan';
 import { isQueryEqual, toFindOptions } from '@gannet/gannet-query-bar/page';
-import { AbortError, readSettled } from '@gannet/gannet-utils';
+import { AbortError } from '@gannet/gannet-utils';
 import pick from 'lodash/pick';
 import { type Crud, type CrudState, hasOpenDialog, modeForTelemetry, topOfDocuments, trackEvent } from './crud-state';
 import { getIdText } from './document-id';
@@ -14,6 +14,9 @@ import { keepOpenFields } from './keep-open-fields';
 const source = 'crud';
 const maxCountTime = 5000;
 const loadingDebounce = 200;
+
+/** Milliseconds that a query may take to be run again by itself, only because others write. */
+const maxTimeToFollow = 2000;
 
 const isEmpty = (value: object | null | undefined) => Object.keys(value ?? {}).length === 0;
 
@@ -103,17 +106,18 @@ export async function getPage(crud: Crud, page: number): Promise<void> {
 
 /**
  * Shows what was written elsewhere, unless the user is at work here: with a document, deep in the table, in a dialog, or
- * on another query. The page stays the same, as long as there is one.
+ * on another query. The page stays the same, as long as there is one. A slow query waits until the user runs it, but it
+ * follows what was written here: else that would seem undone.
  */
 export async function showNewer(crud: Crud): Promise<void> {
-	const { status, docs, query, page, view, table } = crud.state;
+	const { status, docs, query, page, view, table, lacksOwnWrite } = crud.state;
 	const isShown = status !== 'initial' && status !== 'fetching' && status !== 'error';
 	const isAtWork =
 		docs.some(isInUse) ||
 		(view === 'Table' && table.path.length > 0) ||
 		hasOpenDialog(crud.state) ||
 		!isQueryEqual(crud.services.queryBar.getCurrentQuery(), query);
-	if (!isShown || isAtWork) return;
+	if (!isShown || isAtWork || (crud.isSlow && !lacksOwnWrite)) return;
 	await refresh(crud, { page, isFollowing: true });
 	const isBehindEnd = page > 0 && crud.state.docs.length === 0;
 	if (isBehindEnd && !crud.running) await fetchPage(crud, { query: crud.state.query, page: 0, isFollowing: true });
@@ -156,10 +160,8 @@ async function runFetch(
 	let result: Partial<CrudState>;
 	try {
 		const options = createFindOptions(crud, query, page);
-		const found = await readSettled(
-			() => crud.writes,
-			() => fetchDocuments(crud, query.filter, options, controller.signal),
-		);
+		const read = () => fetchDocuments(crud, query.filter, options, controller.signal);
+		const { found, hasMissed } = await readLatest(crud, read, controller.signal);
 		if (isSameList) keepOpenFields(crud.state.docs, found);
 		const edited = keepEdited(crud, isSameList ? isInUse : isUnsaved);
 		// Edited documents have no place among those of a projection, where nothing can be edited.
@@ -173,7 +175,9 @@ async function runFetch(
 			start: docs.length > 0 ? first + 1 : 0,
 			end: first + docs.length,
 			// A document that is being edited shows what it was when that began.
-			hasNewer: docs.some((doc, index) => doc !== found[index] && doc.toEJSON('original') !== found[index].toEJSON()),
+			hasNewer:
+				hasMissed ||
+				docs.some((doc, index) => doc !== found[index] && doc.toEJSON('original') !== found[index].toEJSON()),
 		};
 		services.fieldStoreService.updateFieldsFromDocuments(
 			collection.namespace,
@@ -203,6 +207,24 @@ async function runFetch(
 		debouncingLoad: false,
 		resultId: newResultId(),
 	});
+}
+
+/**
+ * Reads again when something was written meanwhile, which may be missing then. Others may write all the time, so for them
+ * that happens once, and not for a slow query.
+ */
+async function readLatest(crud: Crud, read: () => Promise<Document[]>, signal: AbortSignal) {
+	for (let isFirst = true; ; isFirst = false) {
+		const { writes } = crud;
+		const begin = performance.now();
+		crud.setState({ lacksOwnWrite: false });
+		const found = await read().finally(() => {
+			if (!signal.aborted) crud.isSlow = performance.now() - begin > maxTimeToFollow;
+		});
+		const hasMissed = crud.writes !== writes;
+		const isRepeated = crud.state.lacksOwnWrite || (hasMissed && isFirst && !crud.isSlow);
+		if (!isRepeated || signal.aborted) return { found, hasMissed };
+	}
 }
 
 /**
