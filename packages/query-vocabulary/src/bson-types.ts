@@ -7,7 +7,7 @@ const type = (name: string, description: string, snippet: string, version: Versi
 export const BSON_TYPES = [
 	type('Code', 'BSON Code type', `Code('\${1:code}')`),
 	type('ObjectId', 'BSON ObjectId type', `ObjectId('\${1:id}')`),
-	type('Binary', 'BSON Binary type', `Binary('\${1:data}', '\${2:subType}')`),
+	type('Binary', 'BSON Binary type', `BinData(\${1:subType}, '\${2:data}')`),
 	type('DBRef', 'BSON DBRef type', `DBRef('\${1:ns}', '\${2:oid}')`),
 	type('Timestamp', 'BSON Timestamp type', `Timestamp(\${1:low}, \${2:high})`),
 	type('NumberInt', 'BSON 32 bit Integer type', `NumberInt(\${1:value})`),

@@ -35,6 +35,7 @@ test.each([
 	[`{ _id: ObjectId('${id}') }`, { _id: new ObjectId(id) }],
 	[`new ObjectID('${id}')`, new ObjectId(id)],
 	["BinData(4, 'AAECAwQFBgcICQoLDA0ODw==')", new UUID(uuid)],
+	["BinData(0, 'AQID\\r\\nBAU=\\n')", new Binary([1, 2, 3, 4, 5])],
 	[`UUID('${uuid}')`, new UUID(uuid)],
 	["UUID('0102')", new Binary([1, 2], 4)],
 	['Binary([1, 2], 5)', new Binary([1, 2], 5)],
@@ -174,6 +175,7 @@ test.each([
 	["Binary('AAAA')", 'list of bytes'],
 	['Binary([256])', 'not 256'],
 	["BinData(-1, 'AAAA')", 'not -1'],
+	["BinData(0, 'AQID BAU=')", 'can\'t hold " "'],
 ])('%s fails', (text, message) => {
 	expect(() => parse(text)).toThrow(message);
 });
