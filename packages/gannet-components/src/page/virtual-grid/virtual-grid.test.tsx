@@ -46,7 +46,8 @@ const enterGrid = async (screen: Awaited<ReturnType<typeof draw>>['screen']) => 
 };
 
 test('as many columns as fit, the last row filled up', async () => {
-	const { screen } = await draw();
+	const { screen } = await draw({ 'aria-label': 'Databases' });
+	await expect.element(screen.getByRole('grid', { name: 'Databases' })).toBeVisible();
 	const rows = () => screen.getByRole('row').elements();
 	await expect.poll(() => rows().map(row => row.childElementCount)).toEqual([3, 3, 3, 3]);
 	expect(rows().map(row => row.querySelectorAll('[role=gridcell]').length)).toEqual([3, 3, 3, 1]);

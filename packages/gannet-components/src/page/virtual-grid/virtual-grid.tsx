@@ -122,6 +122,7 @@ export function VirtualGrid({
 	classNames,
 	className,
 	ref,
+	'aria-label': ariaLabel,
 	...rest
 }: VirtualGridProps) {
 	const [sizer, container] = useDOMRect();
@@ -172,6 +173,7 @@ export function VirtualGrid({
 						{...gridProps}
 						ref={grid}
 						role="grid"
+						aria-label={ariaLabel}
 						aria-rowcount={rowCount}
 						className={cx(gridStyle, classNames?.grid)}
 						style={{ height: rowCount * itemHeight }}
