@@ -71,19 +71,18 @@ test('an item that grows pushes the following ones down, all changes of a frame 
 });
 
 test('what is in view stays where it is while items above it turn out higher', async () => {
-	const { places, scroller } = await draw({
-		heightOf: index => (index % 3 === 0 ? 200 : 80),
-		initialScrollTop: 10_000,
-	});
+	const heightOf = (index: number) => (index % 3 === 0 ? 200 : 80);
+	const { places, scroller } = await draw({ heightOf, initialScrollTop: 10_000 });
 	await expect.poll(places).toMatchObject({ 'Item 200': 0, 'Item 201': 80 });
-	for (let step = 0; step < 30; step++) {
-		const before = places();
+	const topOf = (index: number) => 360 * Math.floor(index / 3) + [0, 200, 280][index % 3];
+	for (let scrolled = 40; scrolled <= 1200; scrolled += 40) {
 		scroller().scrollTop -= 40;
-		await new Promise(resolve => setTimeout(resolve, 40));
-		const after = places();
-		const inView = Object.entries(before).filter(([name, place]) => place >= 0 && name in after);
-		expect(inView.length).toBeGreaterThan(0);
-		expect([step, inView.map(([name]) => after[name])]).toEqual([step, inView.map(([, place]) => place + 40)]);
+		await vi.waitFor(() => {
+			const inView = Object.entries(places()).filter(([, place]) => place >= 0);
+			expect(inView.length).toBeGreaterThan(0);
+			const expected = inView.map(([name]) => [name, topOf(Number(name.slice(5))) - topOf(200) + scrolled]);
+			expect(inView).toEqual(expected);
+		});
 	}
 });
 

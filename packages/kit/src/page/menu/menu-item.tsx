@@ -25,7 +25,7 @@ export interface MenuRowOwnProps {
 	glyph?: ReactNode;
 	rightGlyph?: ReactNode;
 	variant?: 'default' | 'destructive';
-	/** Looks like the keyboard's position, wherever that is. */
+	/** Whether the row looks like the one that the arrow keys have reached. Without it that one does. */
 	highlighted?: boolean;
 }
 
@@ -59,7 +59,7 @@ export const InternalMenuItemContent = definePolymorphic<MenuRowOwnProps & { id:
 		const menu = useContext(MenuStateContext);
 		const { depth, hasIcon } = useContext(SubMenuContext);
 		const { Component, rest } = useHrefAwareTag(as, others, 'button');
-		const highlighted = ownHighlighted || menu.highlight?.id === id;
+		const highlighted = ownHighlighted ?? menu.highlight?.id === id;
 		const look = menuLook(menu);
 		const offset = depth * (hasIcon ? 36 : 12);
 		return (

@@ -73,8 +73,7 @@ test('keys pressed while it opens count from the first row', async () => {
 		button.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
 		await Promise.resolve();
 	}
-	await new Promise(resolve => setTimeout(resolve, 200));
-	expect(focused()).toBe('C');
+	await vi.waitFor(() => expect(focused()).toBe('C'));
 });
 
 test('keeps its place while rows come and go', async () => {
