@@ -256,6 +256,12 @@ test('a drop that takes long or fails says so', async () => {
 	await expect.element(progress).not.toBeInTheDocument();
 	await expect.element(page.getByText('not authorized')).toBeVisible();
 	expect(told).not.toHaveBeenCalled();
+	registry.emit('open-drop-collection', { database: 'shop', collection: 'orders' }, about);
+	await field('Type "orders" to confirm your action').fill('orders');
+	await expect.element(page.getByText('not authorized')).toBeInTheDocument();
+	await button('Drop Collection').click();
+	await expect.element(page.getByText('Collection "shop.orders" dropped')).toBeVisible();
+	await expect.element(page.getByText('not authorized')).not.toBeInTheDocument();
 });
 
 test('a collection is renamed once, however often that is confirmed', async () => {

@@ -3,6 +3,7 @@ import { closeToast, openToast, showConfirmation } from '@gannet/gannet-componen
 import type { ConnectionsService } from '@gannet/gannet-connections/page';
 import type { TrackFunction } from '@gannet/gannet-telemetry';
 
+const failureId = 'drop-namespace-error';
 /** Milliseconds after which a drop counts as slow */
 const patience = 500;
 
@@ -54,6 +55,7 @@ export function activateDropNamespace(
 			'data-testid': 'drop-namespace-confirmation-modal',
 		}).catch(() => false); // taken back with the window
 		if (!isConfirmed) return;
+		closeToast(failureId);
 		const progressId = `drop-namespace-progress--${connectionId}--${namespace}`;
 		const slow = setTimeout(
 			() => openToast(progressId, { title: `Dropping ${name} "${namespace}"…`, variant: 'progress' }),
@@ -68,7 +70,7 @@ export function activateDropNamespace(
 			});
 		} catch (error) {
 			if (signal.aborted) return;
-			openToast('drop-namespace-error', {
+			openToast(failureId, {
 				title: `Failed to drop ${name} "${namespace}"`,
 				description: (error as Error).message,
 				variant: 'important',

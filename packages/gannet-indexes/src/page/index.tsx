@@ -3,7 +3,7 @@ import { connectionSupports } from '@gannet/connection-info';
 import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { collectionModelLocator, veltoDBInstanceLocator } from '@gannet/gannet-app-stores/page';
 import type { CollectionTabPlugin } from '@gannet/gannet-collection/page';
-import { describeDialog, loadWhenDrawn, openToast, protectWork } from '@gannet/gannet-components/page';
+import { closeToast, describeDialog, loadWhenDrawn, openToast, protectWork } from '@gannet/gannet-components/page';
 import {
 	connectionInfoRefLocator,
 	connectionTelemetryLocator,
@@ -48,7 +48,7 @@ const GannetIndexes = registerGannetPlugin(
 					collectionStats: pickStats(),
 					isRollingBuildSupported: rollingIndexesService !== undefined,
 				}),
-				{ ...services, rollingIndexesService, collection, openToast, pollers: new Map(), signal },
+				{ ...services, rollingIndexesService, collection, openToast, closeToast, pollers: new Map(), signal },
 			);
 			const { dispatch } = activation.store;
 			on(localAppRegistry, 'open-create-index-modal', wanted => dispatch(openCreateIndex(wanted?.query)));

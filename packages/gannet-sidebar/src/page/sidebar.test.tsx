@@ -146,9 +146,12 @@ test('the icon turns while databases are refreshed; that it failed is said', asy
 	await refresh.click();
 	await expect.poll(isTurning).toBe(true);
 	list.fail(new Error('timed out'));
-	await expect.element(page.getByTestId('toast-databases-not-refreshed--a')).toBeInTheDocument();
+	const failure = page.getByTestId('toast-databases-not-refreshed--a');
+	await expect.element(failure).toBeInTheDocument();
 	await expect.poll(isTurning).toBe(false);
 	await expect.element(row('shop')).toBeVisible();
+	await refresh.click();
+	await expect.element(failure).not.toBeInTheDocument();
 });
 
 test('each row has the actions that its kind and the rights allow', async () => {

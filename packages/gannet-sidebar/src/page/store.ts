@@ -3,7 +3,7 @@ import type { DataService } from '@gannet/data-service-types';
 import type { AppRegistry, PluginHelpers } from '@gannet/gannet-app-registry';
 import { createFeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
 import { followInstances, type VeltoDBInstancesManager } from '@gannet/gannet-app-stores/page';
-import { openToast } from '@gannet/gannet-components/page';
+import { closeToast, openToast } from '@gannet/gannet-components/page';
 import type { ConnectionsService } from '@gannet/gannet-connections/page';
 import type { Logger } from '@gannet/gannet-logging';
 import { followModel, type VeltoDBInstance } from '@gannet/instance-model';
@@ -81,11 +81,13 @@ export const switchEncryption =
 export const refreshDatabases =
 	(connectionId: string, title: string): FeatureThunk<void, SidebarState, SidebarServices, SidebarAction> =>
 	(_dispatch, _getState, { globalAppRegistry, instancesManager }) => {
+		const failureId = `databases-not-refreshed--${connectionId}`;
+		closeToast(failureId);
 		globalAppRegistry.emit('refresh-databases', { connectionId });
 		const instance = instancesManager.listVeltoDBInstances().get(connectionId);
 		instance?.once('change:refreshingStatus', () => {
 			if (instance.refreshingStatus !== 'error') return;
-			openToast(`databases-not-refreshed--${connectionId}`, {
+			openToast(failureId, {
 				title: `Failed to refresh the databases of ${title}`,
 				description: instance.refreshingStatusError,
 				variant: 'warning',

@@ -48,6 +48,10 @@ export function openToast(id: string, properties: ToastProperties): void {
 	});
 }
 
+/**
+ * Whoever tells a failure by a toast closes it when the user's next attempt begins, after its question. Not when one succeeds:
+ * it may have been told by another, slower attempt.
+ */
 export function closeToast(id: string): void {
 	toasts.get(id)?.();
 	toasts.delete(id);

@@ -160,9 +160,11 @@ async function createDespiteBreaks(create: () => Promise<unknown>): Promise<void
 	}
 }
 
+const failureId = 'create-index-error';
+
 /** Closes the dialog and creates what it describes. */
 export const submitIndex = (): IndexesThunk<Promise<void>> => async (dispatch, getState, services) => {
-	const { dataService, rollingIndexesService, track, preferences, openToast } = services;
+	const { dataService, rollingIndexesService, track, preferences, openToast, closeToast } = services;
 	const { namespace, createIndex, guidance } = getState();
 	const { indexId, fields, options: given } = createIndex;
 	let key: readonly IndexKeyPair[];
@@ -177,6 +179,7 @@ export const submitIndex = (): IndexesThunk<Promise<void>> => async (dispatch, g
 		dispatch({ type: 'gannet-indexes/create-index/error-encountered', error: message });
 		return;
 	}
+	closeToast(failureId);
 	dispatch({ type: 'gannet-indexes/create-index/create-index-form-submitted' });
 
 	const inProgressIndex: InProgressIndex = {
@@ -208,7 +211,7 @@ export const submitIndex = (): IndexesThunk<Promise<void>> => async (dispatch, g
 		const title = `Failed to create index "${inProgressIndex.name}"`;
 		// The notice cuts the message, which may hold a whole document. The list shows all of it.
 		const description = truncate(message, { length: 200, omission: '…' });
-		openToast('create-index-error', { variant: 'important', title, description });
+		openToast(failureId, { variant: 'important', title, description });
 		track('Index Create Failed', properties);
 		// The list is fetched after a failure, too: the index may stand there as if it had been built.
 		await dispatch(fetchChangedIndexes());

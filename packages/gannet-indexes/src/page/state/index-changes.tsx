@@ -3,10 +3,12 @@ import type { ReactNode } from 'react';
 import { fetchChangedIndexes } from './regular-indexes';
 import type { IndexesThunk } from './store';
 
+const dropFailureId = 'drop-index-error';
+
 /** Drops an index for whoever types its name. */
 export const dropIndex =
 	(name: string): IndexesThunk<Promise<void>> =>
-	async (dispatch, getState, { dataService, openToast, track, signal }) => {
+	async (dispatch, getState, { dataService, openToast, closeToast, track, signal }) => {
 		const { namespace, regularIndexes } = getState();
 		if (!regularIndexes.indexes.some(index => index.name === name)) return;
 		track('Screen', { name: 'drop_index_modal' });
@@ -19,11 +21,12 @@ export const dropIndex =
 			signal,
 		}).catch(() => false); // taken back with the tab
 		if (!isConfirmed) return;
+		closeToast(dropFailureId);
 		dispatch({ type: 'gannet-indexes/regular-indexes/index-change-started', change: { name, change: 'dropping' } });
 		try {
 			await dataService.dropIndex(namespace, name);
 		} catch (error) {
-			openToast('drop-index-error', {
+			openToast(dropFailureId, {
 				variant: 'important',
 				title: `Failed to drop index "${name}"`,
 				description: (error as Error).message,
@@ -54,20 +57,22 @@ const descriptions: { readonly [Action in 'hide' | 'unhide']: (name: ReactNode) 
 /** Says whether the server may use an index. */
 export const changeVisibility =
 	(name: string, action: 'hide' | 'unhide'): IndexesThunk<Promise<void>> =>
-	async (dispatch, getState, { dataService, openToast, signal }) => {
+	async (dispatch, getState, { dataService, openToast, closeToast, signal }) => {
 		const isConfirmed = await showConfirmation({
 			title: `${action === 'hide' ? 'Hiding' : 'Unhiding'} \`${name}\``,
 			description: descriptions[action](<b>{name}</b>),
 			signal,
 		}).catch(() => false);
 		if (!isConfirmed) return;
+		const failureId = `${action}-index-error`;
+		closeToast(failureId);
 		const change = action === 'hide' ? 'hiding' : 'unhiding';
 		dispatch({ type: 'gannet-indexes/regular-indexes/index-change-started', change: { name, change } });
 		try {
 			const index = { name, hidden: action === 'hide' };
 			await dataService.updateCollection(getState().namespace, { index });
 		} catch (error) {
-			openToast(`${action}-index-error`, {
+			openToast(failureId, {
 				variant: 'warning',
 				title: `Failed to ${action} the index`,
 				description: `An error occurred while ${change} the index. ${(error as Error).message}`,

@@ -261,10 +261,12 @@ export const updateSearchIndex =
 		await dispatch(fetchChangedSearchIndexes());
 	};
 
+const dropFailureId = 'search-index-delete-failed';
+
 /** Drops a search index for whoever types its name. */
 export const dropSearchIndex =
 	(name: string): IndexesThunk<Promise<void>> =>
-	async (dispatch, getState, { dataService, openToast, track, signal }) => {
+	async (dispatch, getState, { dataService, openToast, closeToast, track, signal }) => {
 		const isConfirmed = await showConfirmation({
 			variant: 'danger',
 			title: `Are you sure you want to drop "${name}" from Cluster?`,
@@ -274,11 +276,12 @@ export const dropSearchIndex =
 			signal,
 		}).catch(() => false); // taken back with the tab
 		if (!isConfirmed) return;
+		closeToast(dropFailureId);
 		dispatch({ type: 'gannet-indexes/search-indexes/index-change-started', change: { name, change: 'dropping' } });
 		try {
 			await dataService.dropSearchIndex(getState().namespace, name);
 		} catch (error) {
-			openToast('search-index-delete-failed', {
+			openToast(dropFailureId, {
 				variant: 'warning',
 				title: 'Failed to drop index.',
 				description: (error as Error).message,

@@ -9,7 +9,7 @@ import { changeVisibility, dropIndex } from './index-changes';
 import type { OptionName } from './index-options';
 import { fetchIndexes, removeFailedIndex } from './regular-indexes';
 import { dropSearchIndex, fetchSearchIndexes, updateSearchIndex } from './search-indexes';
-import { createInitialState, indexesStore } from './store';
+import { createInitialState, type IndexesThunk, indexesStore } from './store';
 
 const listed = (name: string, size = 1) => ({ name, size }) as IndexDefinition;
 
@@ -23,7 +23,7 @@ function activate({ preferences = {}, isReadonlyView = false } = {}) {
 		names = [...names, key.flat().join('_')];
 		return '';
 	};
-	const toasts: unknown[] = [];
+	const toasts: { id: string }[] = [];
 	const collection = { fetch: vi.fn(async () => {}) };
 	const { store } = indexesStore.activate(
 		createInitialState({
@@ -41,7 +41,8 @@ function activate({ preferences = {}, isReadonlyView = false } = {}) {
 			connectionInfoRef: { current: { id: 'a', connectionOptions: { connectionString: '' } } },
 			preferences: new ReadOnlyPreferenceAccess(preferences),
 			track: () => {},
-			openToast: (_id, toast) => void toasts.push(toast),
+			openToast: (id, toast) => void toasts.push({ ...toast, id }),
+			closeToast: closed => toasts.splice(0, Infinity, ...toasts.filter(({ id }) => id !== closed)),
 			pollers: new Map(),
 			signal: new AbortController().signal,
 		},
@@ -236,7 +237,37 @@ test('the lists show what a change has done that has failed for all that is know
 	]);
 });
 
-test('so is a dropped search index', async () => {
+type ChangingOperation = 'updateCollection' | 'dropIndex' | 'dropSearchIndex' | 'createIndex';
+
+test.each<[ChangingOperation, attempt: () => IndexesThunk<unknown>]>([
+	['updateCollection', () => changeVisibility('a_1', 'hide')],
+	['dropIndex', () => dropIndex('a_1')],
+	['dropSearchIndex', () => dropSearchIndex('a_1')],
+	['createIndex', submitIndex],
+])('a failure is told until the user has confirmed the next attempt: %s', async (operation, attempt) => {
+	const { dataService, dispatch, compose, toasts } = activate();
+	dataService.answers.indexes = async () => [listed('a_1')];
+	await dispatch(fetchIndexes('INITIAL_FETCH'));
+	compose([['a', '1 (asc)']]);
+	let toldWhenAsked = 0;
+	const confirm: Parameters<typeof showConfirmationsWith>[0] = question => {
+		if (question) toldWhenAsked += toasts.length;
+		question?.answer(true);
+	};
+	onTestFinished(showConfirmationsWith(confirm));
+	dataService.hold(operation).fail(new Error('no'));
+	await dispatch(attempt());
+	expect(toasts).toHaveLength(1);
+	const second = dataService.hold(operation);
+	const running = dispatch(attempt());
+	await second.called;
+	expect(toasts).toEqual([]);
+	expect(toldWhenAsked).toBe(operation === 'createIndex' ? 0 : 1); // it asks nothing
+	second.fail(new Error('no'));
+	await running;
+});
+
+test('a dropped search index is gone although the list was just being fetched', async () => {
 	const { dataService, dispatch, getState } = activate();
 	const [stays, goes] = ['stays', 'goes'].map(name => ({ name, latestDefinition: {} }) as never);
 	let answer = (_indexes: never[]) => {};
@@ -342,6 +373,7 @@ test('a search index that was changed elsewhere is replaced only when the user c
 	const save = () => dispatch(updateSearchIndex({ name: 'default', definition: { mappings: { fields: {} } } }));
 	open();
 	latestDefinition = { mappings: { dynamic: false } };
+	await dispatch(fetchSearchIndexes('POLL')); // the user still edits the older one
 	await save();
 	expect(updated).toEqual([]);
 	await save();

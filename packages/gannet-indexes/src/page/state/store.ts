@@ -1,7 +1,7 @@
 import type { ConnectionInfo } from '@gannet/connection-info';
 import type { DataService } from '@gannet/data-service-types';
 import { createFeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
-import type { openToast } from '@gannet/gannet-components/page';
+import type { closeToast, openToast } from '@gannet/gannet-components/page';
 import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
 import type { TrackFunction } from '@gannet/gannet-telemetry';
 import type { CollectionModel } from '@gannet/instance-model';
@@ -71,6 +71,7 @@ interface IndexesServices {
 	preferences: Pick<PreferencesAccess, 'getPreferences'>;
 	track: TrackFunction;
 	openToast: typeof openToast;
+	closeToast: typeof closeToast;
 	/** Only for clusters that can build indexes so. */
 	rollingIndexesService?: RollingIndexesService;
 	/** The timers of the lists on the screen. */
