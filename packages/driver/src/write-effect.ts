@@ -57,14 +57,14 @@ export function getEffect(error: unknown, writing: Writing): WriteEffect | undef
 
 /** Whether the server has refused a write before it began with it. */
 function isRefusal({ code, message }: VeltoServerError, writing: Writing): boolean {
-	const mayBeLate = writing === 'by expressions';
+	// Expressions take patterns, units and types from the documents, and fail at them as at the command.
+	const isAboutCommand = writing === 'step by step';
 	switch (Number(code)) {
 		case 2: // BadValue, which is also said of the values in a document
-			return (mayBeLate ? /^unknown |hint provided/ : /^(unknown |\$)|hint provided/i).test(message);
-		case 9: // FailedToParse: expressions may take the names of units and weekdays from the documents
-			return !(mayBeLate && /time unit|day of (a )?week/.test(message));
+			return /^unknown |hint provided/.test(message) || (isAboutCommand && /^(Unknown |\$)/.test(message));
+		case 9: // FailedToParse
 		case 51091: // an invalid regular expression
-			return !mayBeLate;
+			return isAboutCommand;
 		default:
 			return refusals.has(Number(code));
 	}
@@ -82,7 +82,6 @@ const refusals: ReadonlySet<number> = new Set([
 	115, // CommandNotSupported
 	166, // CommandNotSupportedOnView
 	168, // InvalidPipelineOperator
-	8000, // the cloud service itself, as when there is no room left
 	10107, // NotWritablePrimary
 	13435, // NotPrimaryNoSecondaryOk
 	40324, // an unknown stage

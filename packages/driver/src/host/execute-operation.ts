@@ -15,7 +15,7 @@ import {
 	VeltoWriteConcernError,
 } from '../errors';
 import { ReadPreference } from '../read-preference';
-import { noteEffect, noteRepetition } from '../write-effect';
+import { type FailedWrite, noteEffect, noteRepetition } from '../write-effect';
 import type { VeltoClient } from './client';
 import { AbstractOperation } from './operations/operation';
 import type { ClientSession } from './session';
@@ -71,7 +71,8 @@ export async function executeOperation<Result>(
 		return await tryOperation(operation, { topology, session, readPreference, timeoutContext: context });
 	} catch (error) {
 		// What a transaction has done is kept only by its commit.
-		if (operation.writing && !session.inTransaction()) noteEffect(error as Error, operation.writing);
+		if (session.inTransaction()) delete (error as FailedWrite).effect;
+		else if (operation.writing) noteEffect(error as Error, operation.writing);
 		throw error;
 	} finally {
 		if (owner && session.owner === owner) await session.endSession();

@@ -1,4 +1,4 @@
-import { type Deployment, startDeployment } from '@gannet/test-deployment/host';
+import { type Deployment, type Disturbance, startDeployment } from '@gannet/test-deployment/host';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import type { FailedWrite } from '../write-effect';
 import { VeltoClient } from './client';
@@ -80,17 +80,22 @@ describe.each(['replicaSet', 'router'] as const)('on a %s', topology => {
 		await session.endSession();
 	});
 
-	test('a commit whose answer was lost may have succeeded, though the next one is refused', async () => {
+	test('a commit may have succeeded when its answer was lost or its time was over', async () => {
 		const session = client.startSession();
-		const commit = async (refusal: { code: number; errmsg: string }) => {
+		const commit = async (...disturbances: Disturbance[]) => {
 			session.startTransaction();
 			await collection.updateOne({ _id: 1 }, { $inc: { n: 1 } }, { session });
-			deployment.disturb('commitTransaction', { close: 'after' });
-			deployment.disturb('commitTransaction', { error: refusal });
-			return session.commitTransaction().catch((error: FailedWrite) => error.effect);
+			for (const disturbance of disturbances) deployment.disturb('commitTransaction', disturbance);
+			const effect = await session.commitTransaction().catch((error: FailedWrite) => error.effect);
+			await session.commitTransaction(); // or the transaction would keep the document from other tests
+			return effect;
 		};
-		expect(await commit({ code: 13, errmsg: 'not authorized' })).toBe('unsure');
-		expect(await commit({ code: 251, errmsg: 'was aborted' })).toBe(undefined);
+		const lost: Disturbance = { close: 'after' };
+		const aborted: Disturbance = { error: { code: 251, errmsg: 'was aborted' } };
+		expect(await commit(lost, { error: { code: 13, errmsg: 'not authorized' } })).toBe('unsure');
+		expect(await commit({ error: { code: 50, errmsg: 'operation exceeded time limit' } })).toBe('unsure');
+		expect(await commit(lost, aborted)).toBe(undefined);
+		expect(await commit(aborted)).toBe(undefined);
 		await session.endSession();
 	});
 

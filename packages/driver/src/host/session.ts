@@ -280,6 +280,9 @@ export class ClientSession {
 					mustSpread ? { wtimeout: 10_000, ...writeConcern, w: 'majority' } : writeConcern,
 				);
 			} catch (error) {
+				// Also when its time was over: the server may go on with it.
+				const isUnsure = error instanceof VeltoError && error.hasErrorLabel('UnknownTransactionCommitResult');
+				if (isUnsure) Object.assign(error, { effect: 'unsure' });
 				if (error instanceof VeltoServerSelectionError) error.addErrorLabel('UnknownTransactionCommitResult');
 				noteEffect(error as Error);
 				if (mustSpread) noteRepetition(error as Error);

@@ -1,10 +1,9 @@
 import type { Document } from '@gannet/bson';
-import { VeltoServerError } from '../../errors';
-import { getEffect, type WriteEffect } from '../../write-effect';
+import type { WriteEffect } from '../../write-effect';
 import type { VeltoDBNamespace } from '../namespace';
 import { DeleteOperation } from '../operations/delete';
 import { InsertOperation } from '../operations/insert';
-import { type DeleteStatement, getWriting, type UpdateStatement } from '../operations/statements';
+import { type DeleteStatement, getStatementEffect, type UpdateStatement } from '../operations/statements';
 import { UpdateOperation } from '../operations/update';
 import type { BulkWriteOptions } from '../types';
 import { DocumentSequence } from '../wire/requests';
@@ -50,14 +49,13 @@ export class Batch {
 		return new DeleteOperation(ns, operations as DeleteStatement[], options, sequence);
 	}
 
-	/** What may have been done by statements that have failed: of those for many documents, servers don't count it. */
+	/** What the statements that have failed may have done before. */
 	getEffect({ writeErrors = [] }: Document): WriteEffect | undefined {
 		if (this.batchType === BatchType.INSERT) return undefined;
 		const statements = this.operations as (UpdateStatement | DeleteStatement)[];
 		for (const failure of writeErrors) {
 			const statement = statements[Number(failure.index)];
-			const writing = !statement || getWriting([statement]);
-			const effect = writing !== true && getEffect(new VeltoServerError(failure), writing);
+			const effect = statement && getStatementEffect(statement, failure);
 			if (effect) return effect;
 		}
 		return undefined;

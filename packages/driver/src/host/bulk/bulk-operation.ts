@@ -147,23 +147,23 @@ export abstract class BulkOperation {
 		const { timeoutContext, ...given } = options;
 		const merged = inherit(collection.inherited, { ...this.options, ...given, ordered });
 		const result = new BulkWriteResult(WriteConcern.from(merged.writeConcern)?.w !== 0);
-		const stopsAtFailure = ordered || merged.session?.inTransaction(); // which a failure ends
+		const inTransaction = merged.session?.inTransaction(); // which a failure ends
 		let effect: WriteEffect | undefined;
 		for (const batch of this.batches) {
 			try {
 				const operation = batch.toOperation(collection.ns, { ...merged });
 				const reply: Document = await executeOperation(collection.client, operation, timeoutContext);
 				result.take(batch, reply, ordered);
-				effect ??= batch.getEffect(reply);
+				if (!inTransaction) effect ??= batch.getEffect(reply);
 			} catch (error) {
 				if (!(error instanceof VeltoWriteConcernError)) {
 					// what the batches before have done is done
-					if (error instanceof VeltoError) Object.assign(error, { result });
+					if (error instanceof VeltoError) Object.assign(error, { result }, effect && { effect });
 					throw error;
 				}
 				result.take(batch, error.result, ordered);
 			}
-			if (stopsAtFailure && result.getWriteErrors().length) break;
+			if ((ordered || inTransaction) && result.getWriteErrors().length) break;
 		}
 		const [writeError] = result.getWriteErrors();
 		const writeConcernError = result.getWriteConcernError();
@@ -174,7 +174,7 @@ export abstract class BulkOperation {
 		const failure = writeError ?? writeConcernError;
 		if (!failure) return result;
 		const error: FailedWrite = new VeltoBulkWriteError(failure, result, result.getWriteErrors());
-		if (effect && !merged.session?.inTransaction()) error.effect = effect;
+		if (effect) error.effect = effect;
 		throw error;
 	}
 }

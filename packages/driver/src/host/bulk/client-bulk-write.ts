@@ -4,10 +4,9 @@ import {
 	VeltoClientBulkWriteError,
 	VeltoError,
 	VeltoInvalidArgumentError,
-	VeltoServerError,
 	VeltoWriteConcernError,
 } from '../../errors';
-import { type FailedWrite, getEffect, type WriteEffect } from '../../write-effect';
+import type { FailedWrite, WriteEffect } from '../../write-effect';
 import type { VeltoClient } from '../client';
 import { WriteConcern } from '../concerns';
 import { AbstractCursor, type InitialResponse } from '../cursor/abstract-cursor';
@@ -17,7 +16,7 @@ import { type ClientBulkWriteCommandBuilder, ClientBulkWriteOperation } from '..
 import {
 	checkOperators,
 	checkReplacement,
-	getWriting,
+	getStatementEffect,
 	isRecord,
 	maybeAddIdToDocuments,
 } from '../operations/statements';
@@ -180,19 +179,19 @@ export async function clientBulkWrite(
 		deletedCount: 0,
 		...(verboseResults && { insertResults: new Map(), updateResults: new Map(), deleteResults: new Map() }),
 	};
-	const stopsAtFailure = ordered || options.session?.inTransaction(); // which a failure ends
+	const inTransaction = options.session?.inTransaction(); // which a failure ends
 	const writeErrors = new Map<number, { code: number; message: string }>();
 	const writeConcernErrors: Document[] = [];
 	let effect: WriteEffect | undefined;
 	const builder = new CommandBuilder(models, options);
-	while (builder.hasNextBatch && !(stopsAtFailure && writeErrors.size)) {
+	while (builder.hasNextBatch && !((ordered || inTransaction) && writeErrors.size)) {
 		builder.advance();
 		const cursor = new BatchCursor(client, builder, options);
 		try {
 			for await (const outcome of cursor) note(outcome, builder.start + Number(outcome.idx));
 		} catch (error) {
 			// what the batches before have done is done
-			if (error instanceof VeltoError) Object.assign(error, { result, writeErrors });
+			if (error instanceof VeltoError) Object.assign(error, { result, writeErrors }, effect && { effect });
 			throw error;
 		} finally {
 			if (cursor.summary) add(cursor.summary);
@@ -206,7 +205,7 @@ export async function clientBulkWrite(
 		writeErrors,
 		writeConcernErrors,
 	});
-	if (effect && !options.session?.inTransaction()) error.effect = effect;
+	if (effect) error.effect = effect;
 	throw error;
 
 	function add(summary: ClientBulkWriteCursorResponse): void {
@@ -220,8 +219,7 @@ export async function clientBulkWrite(
 		if (!ok) {
 			writeErrors.set(index, { code: Number(code), message: shorten(errmsg) });
 			const { name, filter: q = {}, update: u = {} } = models[index] ?? {};
-			const writing = getWriting([{ q, u, multi: name?.endsWith('Many') }]);
-			if (writing !== true) effect ??= getEffect(new VeltoServerError({ code, errmsg }), writing);
+			if (!inTransaction) effect ??= getStatementEffect({ q, u, multi: name?.endsWith('Many') }, { code, errmsg });
 			return;
 		}
 		const { name, document } = models[index] as ClientBulkWriteModel;

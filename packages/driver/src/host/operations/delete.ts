@@ -56,7 +56,7 @@ class SingleDeleteOperation extends DeleteOperation {
 	): Promise<DeleteResult> {
 		const reply = await super.execute(server, session, timeoutContext);
 		if (this.explain) return reply as DeleteResult;
-		checkWriteReply(reply, session);
+		checkWriteReply(reply);
 		return { acknowledged: this.writeConcern?.w !== 0, deletedCount: Number(reply.n ?? 0) };
 	}
 }

@@ -54,7 +54,7 @@ export class InsertOneOperation extends InsertOperation {
 		session: ClientSession | undefined,
 		timeoutContext: TimeoutContext,
 	): Promise<InsertOneResult> {
-		checkWriteReply(await super.execute(server, session, timeoutContext), session);
+		checkWriteReply(await super.execute(server, session, timeoutContext));
 		return { acknowledged: this.writeConcern?.w !== 0, insertedId: this.documents[0]?._id };
 	}
 }

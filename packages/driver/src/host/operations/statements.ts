@@ -1,8 +1,7 @@
 import { type Document, ObjectId } from '@gannet/bson';
 import { VeltoCompatibilityError, VeltoInvalidArgumentError, VeltoServerError } from '../../errors';
-import type { FailedWrite, Writing } from '../../write-effect';
+import { type FailedWrite, getEffect, type WriteEffect, type Writing } from '../../write-effect';
 import type { WriteConcern } from '../concerns';
-import type { ClientSession } from '../session';
 import { formatSort } from '../sort';
 import type { Collation, DeleteOptions, Hint, Sort, UpdateOptions } from '../types';
 
@@ -107,27 +106,26 @@ export function checkHints(writeConcern: WriteConcern | undefined, statements: {
 }
 
 /** A write can fail in an answer that is a success otherwise. Of several shards one may refuse what others have done. */
-export function checkWriteReply(reply: Document, session: ClientSession | undefined): void {
+export function checkWriteReply(reply: Document): void {
 	const failure = reply.code ? reply : reply.writeErrors?.[0];
 	if (!failure) return;
 	const error: FailedWrite = new VeltoServerError(failure);
-	if (Number(reply.n) > 0 && !session?.inTransaction()) error.effect = 'part';
+	if (Number(reply.n) > 0) error.effect = 'part';
 	throw error;
 }
-
-/** Whether a filter computes something for each document. */
-const hasExpression = (filter: Document): boolean =>
-	Object.entries(filter).some(
-		([name, value]) =>
-			name === '$expr' || (Array.isArray(value) && value.some(clause => isRecord(clause) && hasExpression(clause))),
-	);
 
 /** How the server does what the statements of one command ask for. */
 export function getWriting(statements: readonly (UpdateStatement | DeleteStatement)[]): Writing {
 	const isForMany = statements.some(statement => ('u' in statement ? statement.multi : !statement.limit));
 	if (!isForMany && statements.length === 1) return true;
 	const isComputed = statements.some(
-		statement => ('u' in statement && Array.isArray(statement.u)) || hasExpression(statement.q),
+		statement => '$expr' in statement.q || ('u' in statement && Array.isArray(statement.u)),
 	);
 	return isComputed ? 'by expressions' : 'step by step';
 }
+
+/** What one statement of a bulk write may have done before it failed: servers don't count that. */
+export const getStatementEffect = (
+	statement: UpdateStatement | DeleteStatement,
+	failure: Document,
+): WriteEffect | undefined => getEffect(new VeltoServerError(failure), getWriting([statement]));

@@ -65,7 +65,7 @@ class SingleUpdateOperation extends UpdateOperation {
 	): Promise<UpdateResult> {
 		const reply = await super.execute(server, session, timeoutContext);
 		if (this.explain) return reply as UpdateResult;
-		checkWriteReply(reply, session);
+		checkWriteReply(reply);
 		const { n = 0, nModified = n, upserted = [] } = reply;
 		return {
 			acknowledged: this.writeConcern?.w !== 0,
