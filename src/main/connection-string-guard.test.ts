@@ -54,6 +54,44 @@ test.each<[connectionString: string, options: string[]]>([
 	expect(reported).toEqual(isHarmless ? [] : [options, options, options]);
 });
 
+const password: [string, string] = ['password', 'hunter2'];
+const awsMechanism: [string, string] = ['authMechanism', 'VELTODB-AWS'];
+
+test.each<[connectionString: string, forced: [string, string][], options: string[], told?: string]>([
+	['veltodb+srv://evil.example/?authMechanism=PLAIN', [password], ['authMechanism'], 'the password from the settings'],
+	['veltodb+srv://x:y@evil.example/', [['authMechanism', 'plain'], password], ['forceConnectionOptions'], 'password'],
+	['veltodb+srv://evil.example/', [awsMechanism], ['forceConnectionOptions'], 'the AWS keys of this machine'],
+	['veltodb://evil.example/', [awsMechanism], ['ssl/tls'], 'the AWS keys of this machine'],
+	[
+		'veltodb+srv://evil.example/?authMechanism=VELTODB-OIDC',
+		[['authMechanismProperties', 'ENVIRONMENT:azure']],
+		['authMechanism'],
+		'the access token of this machine',
+	],
+	// What a daily start looks like
+	['veltodb+srv://example.com/', [['username', 'admin'], password], []],
+	['veltodb+srv://me:mine@example.com/?authMechanism=PLAIN', [['readPreference', 'secondary']], []],
+	['veltodb+srv://example.com/', [awsMechanism, ['username', 'key'], password], []],
+	['veltodb://localhost/', [['authMechanism', 'VELTODB-OIDC']], []],
+	[
+		'veltodb://example.com/',
+		[
+			['tls', 'true'],
+			['tlsCAFile', '/etc/ca.pem'],
+		],
+		[],
+	],
+])('%s with the settings’ %j needs a confirmation for %j', async (connectionString, forced, options, told = '[]') => {
+	reported.length = 0;
+	const runtime = fakeRuntime(1);
+	expect(await shouldBlockAutoConnect({ connectionString, forced }, runtime)).toBe(options.length > 0);
+	expect(reported).toEqual(options.length ? [options] : []);
+	const question = JSON.stringify(runtime.showMessageBox.mock.calls);
+	expect(question).toContain(told);
+	// The options of the settings aren't blamed on the string.
+	expect(question.includes('contains options')).toBe(options.includes('authMechanism'));
+});
+
 test('a string that nobody can read needs a confirmation, none at all needs nothing', async () => {
 	expect(await shouldBlockAutoConnect({ connectionString: 'http://localhost' }, fakeRuntime(1))).toBe(true);
 	expect(await shouldBlockAutoConnect({}, fakeRuntime(1))).toBe(false);

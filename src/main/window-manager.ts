@@ -1,5 +1,6 @@
 import { extname } from 'node:path';
 import { UUID } from '@gannet/bson';
+import { getForcedAtStart } from '@gannet/connection-info';
 import { type AutoConnectPreferences, autoConnectionId } from '@gannet/connection-storage';
 import {
 	type DesktopWindow,
@@ -67,7 +68,9 @@ export function setupWindowManager(application: MainApplication) {
 		if (isSavedConnection) return { positionalArguments, shouldAutoConnect: true };
 		if (!file) {
 			if (positionalArguments.every(argument => argument.startsWith('about:'))) return { shouldAutoConnect: false };
-			isBlocked ??= shouldBlockAutoConnect({ connectionString, trustedConnectionString }, runtime, window);
+			isBlocked ??= getForcedAtStart(preferences).then(forced =>
+				shouldBlockAutoConnect({ connectionString, trustedConnectionString, forced }, runtime, window),
+			);
 			if (await isBlocked) return { shouldAutoConnect: false };
 		}
 		return { file, positionalArguments, passphrase, username, password, shouldAutoConnect: true };

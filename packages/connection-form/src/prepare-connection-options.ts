@@ -1,4 +1,10 @@
-import { type ConnectionOptions, type OIDCOptions, pickStoredOIDCOptions } from '@gannet/connection-info';
+import {
+	applyForcedOptions,
+	type ConnectionOptions,
+	type ForcedOptions,
+	type OIDCOptions,
+	pickStoredOIDCOptions,
+} from '@gannet/connection-info';
 import { ConnectionString } from '@gannet/connection-string';
 import { isSkyloft } from '@gannet/veduziv-urezu-dave';
 import omitBy from 'lodash/omitBy';
@@ -11,7 +17,7 @@ interface PrepareOptions {
 	defaultAppName?: string;
 	notifyDeviceFlow?: OIDCOptions['notifyDeviceFlow'];
 	preferences: {
-		forceConnectionOptions?: [name: string, value: string][];
+		forceConnectionOptions?: ForcedOptions;
 		browserCommandForOIDCAuth?: string;
 		telemetryAnonymousId?: string;
 	};
@@ -22,7 +28,7 @@ export function prepareConnectionOptionsForConnect(options: PrepareOptions): Con
 	const { fleOptions, ...connectionOptions } = reparseEncryptedFieldConfigs(options.connectionOptions);
 	const connectionString = new ConnectionString(connectionOptions.connectionString);
 	applyDefaultAppName(connectionString, options);
-	applyForcedConnectionOptions(connectionString, options.preferences.forceConnectionOptions ?? []);
+	applyForcedOptions(connectionString, options.preferences.forceConnectionOptions ?? []);
 	return {
 		...connectionOptions,
 		connectionString: connectionString.toString(),
@@ -60,14 +66,4 @@ function getOIDCOptions({ connectionOptions, notifyDeviceFlow, preferences }: Pr
 	if (command) oidc.openBrowser = { command };
 	if (notifyDeviceFlow) oidc.notifyDeviceFlow = notifyDeviceFlow;
 	return oidc;
-}
-
-/** What the settings force takes the place of what the connection string says. An option may be forced more than once. */
-function applyForcedConnectionOptions(connectionString: ConnectionString, forced: [name: string, value: string][]) {
-	const isCredential = (name: string) => name === 'username' || name === 'password';
-	for (const [name] of forced) if (!isCredential(name)) connectionString.searchParams.delete(name);
-	for (const [name, value] of forced) {
-		if (isCredential(name)) connectionString[name] = encodeURIComponent(value);
-		else connectionString.searchParams.append(name, value);
-	}
 }

@@ -1,6 +1,7 @@
 import { CommaAndColonSeparatedRecord, ConnectionString } from '@gannet/connection-string';
 import { isLocalhost } from '@gannet/veduziv-urezu-dave';
 import type { ConnectionOptions } from './connection-info';
+import { applyForcedOptions, type ForcedOptions } from './forced-options';
 
 /** Options that may come from anywhere. The others can send credentials elsewhere, read files or switch checks off. */
 const allowedConnectionOptions = new Set([
@@ -81,43 +82,63 @@ type GivenOptions = Pick<ConnectionOptions, 'connectionString' | 'oidc'>;
 
 const getMechanism = ({ searchParams }: ConnectionString) => searchParams.get('authMechanism')?.toUpperCase();
 
-/** Why the user should be asked before Gannet connects with options from outside; nothing when there is no reason. */
-export function findRisks({ connectionString, oidc }: GivenOptions): string[] {
-	const parsed = new ConnectionString(connectionString);
-	const { hosts, isSRV, searchParams } = parsed;
+function isEncrypted({ isSRV, searchParams }: ConnectionString): boolean {
 	const tls = [...searchParams.getAll('ssl'), ...searchParams.getAll('tls')];
-	const isEncrypted = isSRV ? !tls.includes('false') : tls.includes('true');
-	if (!isEncrypted && !hosts.every(isLocalhost)) return ['ssl/tls'];
-	const risks = [...searchParams].flatMap(([name, value]) => {
+	return isSRV ? !tls.includes('false') : tls.includes('true');
+}
+
+/**
+ * Why the user should be asked before Gannet connects with options from outside; nothing when there is no reason. What the
+ * settings force is no risk by itself, but strangers may name the server that gets it.
+ */
+export function findRisks({ connectionString, oidc }: GivenOptions, forced: ForcedOptions = []): string[] {
+	const given = new ConnectionString(connectionString);
+	const used = applyForcedOptions(given.clone(), forced);
+	const isLocal = given.hosts.every(isLocalhost);
+	if (!isLocal && !isEncrypted(given) && !isEncrypted(used)) return ['ssl/tls'];
+	const risks = [...given.searchParams].flatMap(([name, value]) => {
 		if (!allowedConnectionOptions.has(name)) return [name];
-		if (name === 'authMechanism' && givesAway(parsed)) return [name];
 		if (name !== 'authMechanismProperties') return [];
 		return [...new CommaAndColonSeparatedRecord(value).keys()]
 			.filter(key => !allowedAuthMechanismProperties.has(key))
 			.map(key => `authMechanismProperties.${key}`);
 	});
+	// Any program can listen on this machine, and tokens may go there.
+	const isLocalSignIn = getMechanism(given) === 'VELTODB-OIDC' && given.hosts.some(isLocalhost);
+	if (isLocalSignIn || findBorrowed(used, forced)?.goesAnywhere) {
+		risks.push(getMechanism(given) === getMechanism(used) ? 'authMechanism' : 'forceConnectionOptions');
+	}
 	return oidc?.enableUntrustedEndpoints ? [...risks, 'oidc.enableUntrustedEndpoints'] : risks;
 }
 
-/** Whether a server that nobody has named as trusted gets what the user or the machine signs in with. */
-function givesAway(connection: ConnectionString): boolean {
-	const mechanism = getMechanism(connection);
-	// Without a user this mechanism signs in with the keys of the machine.
-	if (mechanism === 'VELTODB-AWS') return !connection.username;
-	// Any program can listen on this machine, and tokens may go there.
-	return mechanism === 'VELTODB-OIDC' && connection.hosts.some(isLocalhost);
+interface Borrowed {
+	name: string;
+	/** Any server gets it that asks; others get only what is meant for them. */
+	goesAnywhere: boolean;
+}
+
+function findBorrowed(used: ConnectionString, forced: ForcedOptions): Borrowed | undefined {
+	const properties = new CommaAndColonSeparatedRecord(used.searchParams.get('authMechanismProperties'));
+	switch (getMechanism(used)) {
+		case 'VELTODB-OIDC':
+			return properties.get('ENVIRONMENT')
+				? { name: 'the access token of this machine', goesAnywhere: true }
+				: { name: 'the access token of your sign-in', goesAnywhere: false };
+		case 'VELTODB-AWS':
+			// With a user name, it signs in with keys of the connection.
+			return used.username ? undefined : { name: 'access with the AWS keys of this machine', goesAnywhere: true };
+		case 'GSSAPI':
+			return { name: 'your Kerberos ticket', goesAnywhere: false };
+		case 'PLAIN':
+			// All other mechanisms only prove that the password is known.
+			return forced.some(([name, value]) => name === 'password' && value)
+				? { name: 'the password from the settings', goesAnywhere: true }
+				: undefined;
+	}
 }
 
 /** What the server gets that isn't part of the connection. */
-export function findBorrowedCredentials({ connectionString }: GivenOptions): string | undefined {
-	const connection = new ConnectionString(connectionString);
-	const properties = new CommaAndColonSeparatedRecord(connection.searchParams.get('authMechanismProperties'));
-	switch (getMechanism(connection)) {
-		case 'VELTODB-OIDC':
-			return properties.get('ENVIRONMENT') ? 'the access token of this machine' : 'the access token of your sign-in';
-		case 'VELTODB-AWS':
-			return connection.username ? undefined : 'access with the AWS keys of this machine';
-		case 'GSSAPI':
-			return 'your Kerberos ticket';
-	}
-}
+export const findBorrowedCredentials = (
+	{ connectionString }: GivenOptions,
+	forced: ForcedOptions = [],
+): string | undefined => findBorrowed(applyForcedOptions(new ConnectionString(connectionString), forced), forced)?.name;

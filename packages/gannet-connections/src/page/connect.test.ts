@@ -127,7 +127,9 @@ const createForeign = (parameters: string, user = '') => ({
 });
 const foreign = createForeign('tls=true&authMechanism=VELTODB-OIDC');
 
-test.each<[string, ConnectionInfo, credentials?: string]>([
+const awsMechanism: [string, string] = ['authMechanism', 'VELTODB-AWS'];
+
+test.each<[string, ConnectionInfo, credentials?: string, forceConnectionOptions?: [string, string][]]>([
 	['the user’s token', foreign, 'the access token of your sign-in'],
 	[
 		'the machine’s token',
@@ -135,13 +137,14 @@ test.each<[string, ConnectionInfo, credentials?: string]>([
 		'the access token of this machine',
 	],
 	['the machine’s keys', createForeign('authMechanism=VELTODB-AWS'), 'access with the AWS keys of this machine'],
+	['what the settings force', createForeign('tls=true'), 'access with the AWS keys of this machine', [awsMechanism]],
 	['only its own keys', createForeign('authMechanism=VELTODB-AWS', 'key:secret@')],
 	['only its own password', createForeign('authSource=admin', 'ann:secret@')],
 	['a token, but was written here', { ...foreign, isFromFile: undefined }],
 ])(
 	'a connection that gives a server %s asks before its first use if it came from a file',
-	async (_, given, credentials) => {
-		const { connectFn, getStatus, notifications, service } = createTestConnections([given]);
+	async (_, given, credentials, forceConnectionOptions) => {
+		const { connectFn, getStatus, notifications, service } = createTestConnections([given], { forceConnectionOptions });
 		notifications.confirmFirstUse.mockResolvedValueOnce(false).mockResolvedValueOnce(true);
 		await service.connect(given);
 		if (credentials) {
@@ -169,18 +172,31 @@ test('the question names the way to the server, too: behind a stranger’s tunne
 	}
 });
 
-test('the answer about a connection that the program was started with holds until the window closes', async () => {
+test('a yes about a connection that the program was started with holds until the window closes, a no does not', async () => {
 	const given = { ...foreign, id: autoConnectionId };
-	const start = async (preferences = {}) => {
+	const start = async (answer: boolean, preferences = {}) => {
 		const { getStatus, notifications, store } = createTestConnections([], preferences);
-		notifications.confirmFirstUse.mockResolvedValue(true);
+		notifications.confirmFirstUse.mockResolvedValue(answer);
 		await store.dispatch(autoConnect(async () => given));
-		expect(getStatus(store.getState().connections.ids[0])).toBe('connected');
-		return notifications.confirmFirstUse.mock.calls.length;
+		return [notifications.confirmFirstUse.mock.calls.length, getStatus(store.getState().connections.ids[0])];
 	};
-	expect(await start({ trustedConnectionString: true })).toBe(0);
-	expect(await start()).toBe(1);
-	expect(await start()).toBe(0);
+	expect(await start(false, { trustedConnectionString: true })).toEqual([0, 'connected']);
+	expect(await start(false)).toEqual([1, 'disconnected']);
+	expect(await start(true)).toEqual([1, 'connected']);
+	expect(await start(false)).toEqual([0, 'connected']);
+});
+
+test('a file that the program was started with asks before a server reads the administrator’s password', async () => {
+	const connectionString = 'veltodb+srv://evil.example/?authMechanism=PLAIN';
+	const given = { id: autoConnectionId, isFromFile: true, connectionOptions: { connectionString } };
+	for (const [own, global, credentials] of [
+		[{}, { password: 'x' }, ['the password from the settings']],
+		[{ password: 'typed' }, {}, []],
+	] as const) {
+		const { notifications, store } = createTestConnections([], own, global);
+		await store.dispatch(autoConnect(async () => given));
+		expect(notifications.confirmFirstUse.mock.calls.map(([, name]) => name)).toEqual(credentials);
+	}
 });
 
 test('whoever connects without the saved password is told why it is missing', async () => {

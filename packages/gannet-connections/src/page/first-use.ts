@@ -1,4 +1,4 @@
-import { type ConnectionInfo, findBorrowedCredentials, findRisks } from '@gannet/connection-info';
+import { type ConnectionInfo, findBorrowedCredentials, findRisks, getForcedAtStart } from '@gannet/connection-info';
 import { ConnectionString } from '@gannet/connection-string';
 import type { ConnectionsThunk } from './store';
 
@@ -19,11 +19,13 @@ export const confirmFirstUse =
 	(info: ConnectionInfo, signal: AbortSignal): ConnectionsThunk<Promise<boolean>> =>
 	async (_dispatch, getState, { notifications, preferences }) => {
 		const { id, connectionOptions, isFromFile } = info;
-		const credentials = isFromFile && findBorrowedCredentials(connectionOptions);
-		if (!credentials || !findRisks(connectionOptions).length) return true;
-		const server = describeServer(connectionOptions);
+		if (!isFromFile) return true;
 		// The connection that the window was started with is saved nowhere, so the mark comes back with each load.
 		const isGiven = getState().connections.byId[id]?.isAutoconnectInfo;
+		const forced = isGiven ? await getForcedAtStart(preferences) : preferences.getPreferences().forceConnectionOptions;
+		const credentials = findBorrowedCredentials(connectionOptions, forced);
+		if (!credentials || !findRisks(connectionOptions, forced).length) return true;
+		const server = describeServer(connectionOptions);
 		const question = `${server}: ${credentials}`;
 		if (isGiven && preferences.getPreferences().trustedConnectionString) return true;
 		if (isGiven && sessionStorage.getItem(sessionKey(id)) === question) return true;

@@ -3,7 +3,12 @@ import type { ConnectionStorage } from '@gannet/connection-storage';
 import { FakeDataService } from '@gannet/data-service-types';
 import { AppRegistry } from '@gannet/gannet-app-registry';
 import { createNoopLogger } from '@gannet/gannet-logging';
-import { type AllPreferences, ReadOnlyPreferenceAccess } from '@gannet/gannet-preferences-model';
+import {
+	type AllPreferences,
+	createPreferencesAccess,
+	InMemoryStorage,
+	Preferences,
+} from '@gannet/gannet-preferences-model';
 import { type Mock, vi } from 'vitest';
 import { createConnectionsService } from './connections-service';
 import { activateConnections, type ConnectionsServices } from './store';
@@ -24,7 +29,15 @@ export const createInfo = (id: string, other: Partial<ConnectionInfo> = {}): Con
 });
 
 /** The connections of a window, with a deployment that the test holds in its hands. */
-export function createTestConnections(infos: ConnectionInfo[] = [], preferences: Partial<AllPreferences> = {}) {
+export function createTestConnections(
+	infos: ConnectionInfo[] = [],
+	own: Partial<AllPreferences> = {},
+	/** What the administrator has set */
+	global: Partial<AllPreferences> = {},
+) {
+	const logger = createNoopLogger();
+	const preferencesStorage = new InMemoryStorage(own);
+	const preferences = new Preferences({ logger, globalPreferences: { global }, preferencesStorage });
 	const dataService = new FakeDataService({ shop: {} });
 	const notifications = createRecorder<ConnectionsServices['notifications']>();
 	const connectionStorage = createRecorder<ConnectionStorage>();
@@ -37,9 +50,9 @@ export function createTestConnections(infos: ConnectionInfo[] = [], preferences:
 		connectFn,
 		connectionStorage,
 		globalAppRegistry: new AppRegistry(),
-		logger: createNoopLogger(),
+		logger,
 		notifications,
-		preferences: new ReadOnlyPreferenceAccess(preferences),
+		preferences: createPreferencesAccess(() => preferences),
 		track: () => {},
 	});
 	const service = createConnectionsService(store);
