@@ -1,4 +1,5 @@
 import { BSONRegExp } from '@gannet/bson';
+import { BsonTypeCaster } from '@gannet/bson-type-checker';
 import { isPlainRecord, setField } from '@gannet/gannet-utils';
 import partition from 'lodash/partition';
 import { holdsDecrypted } from './decrypted-keys';
@@ -191,6 +192,17 @@ export function getQueryForOriginalKeysAndValuesForSpecifiedFields(values: Field
 	return { ...query, $expr: conditions.length > 1 ? { $and: conditions } : conditions[0] };
 }
 
+/**
+ * What the server calls the types of numbers. To it 5 and 5.00 are equal, so the type is asked for as well: somebody may
+ * have changed just that, in a whole collection.
+ */
+const numberTypes = new Map([
+	['Int32', 'int'],
+	['Int64', 'long'],
+	['Double', 'double'],
+	['Decimal128', 'decimal'],
+]);
+
 /** Asks for the type first, since operators fail on values of other types than theirs. */
 function createExpression(field: unknown, value: unknown): PlainDocument {
 	const isOfType = (type: string) => ({ $eq: [{ $type: field }, type] });
@@ -200,7 +212,9 @@ function createExpression(field: unknown, value: unknown): PlainDocument {
 	if (value === DoesNotExist) return isOfType('missing');
 	if (value === AnyRecord) return isOfType('object');
 	if (value === undefined) return isOfType('undefined');
-	return { $eq: [field, { $literal: value }] };
+	const isEqual = { $eq: [field, { $literal: value }] };
+	const numberType = numberTypes.get(BsonTypeCaster.type(value));
+	return numberType ? { $and: [isEqual, isOfType(numberType)] } : isEqual;
 }
 
 function createCondition({ value, isNoItem }: FieldEntry): unknown {
@@ -211,6 +225,8 @@ function createCondition({ value, isNoItem }: FieldEntry): unknown {
 	// Null comes with its type: by itself it would also find documents without the field.
 	if (value === null) return { $eq: null, $type: 'null', ...noList };
 	if (value === undefined) return { $type: 'undefined', ...noList };
+	const numberType = numberTypes.get(BsonTypeCaster.type(value));
+	if (numberType && noList) return { $eq: value, $type: numberType, ...noList };
 	// Records of operators and patterns come with $eq: by themselves they would say what to look for.
 	const isOperator = isPlainRecord(value) && Object.keys(value)[0]?.startsWith('$');
 	const isPattern = value instanceof BSONRegExp || value instanceof RegExp;

@@ -11,6 +11,8 @@ const at = (document: Document, ...path: (string | number)[]) => document.getChi
 /** A list that holds the value doesn't count. */
 const just = (value: unknown) => ({ $eq: value, $not: { $type: 'array' } });
 
+const justNumber = (type: string, value: unknown) => ({ $type: type, ...just(value) });
+
 interface Case {
 	doc: Record<string, unknown>;
 	edit(document: Document): unknown;
@@ -30,10 +32,10 @@ test.each<[string, Case]>([
 				document.insertEnd('f', 'x');
 			},
 			query: {
-				a: just(new Int32(1)),
-				'b.c': just(new Int32(2)),
+				a: justNumber('int', new Int32(1)),
+				'b.c': justNumber('int', new Int32(2)),
 				e: { $exists: false },
-				d: just(new Int32(3)),
+				d: justNumber('int', new Int32(3)),
 				f: { $exists: false },
 			},
 			updateDoc: {
@@ -47,7 +49,7 @@ test.each<[string, Case]>([
 		{
 			doc: { a: new Double(-0) },
 			edit: document => at(document, 'a').editText('0'),
-			query: { a: just(new Double(-0)) },
+			query: { a: justNumber('double', new Double(-0)) },
 			updateDoc: { $set: { a: new Double(0) } },
 		},
 	],

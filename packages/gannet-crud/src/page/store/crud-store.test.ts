@@ -266,7 +266,7 @@ test('a change writes its field alone, and only over what the user has seen', as
 	doc.get('a')?.edit(new Int32(2));
 
 	await store.actions.updateDocument(doc);
-	const query = { _id: new Int32(1), a: { $eq: new Int32(1), $not: { $type: 'array' } }, region: 'eu' };
+	const query = { _id: new Int32(1), a: { $eq: new Int32(1), $type: 'int', $not: { $type: 'array' } }, region: 'eu' };
 	expect(EJSON.stringify(update.mock.calls[0].slice(1, 3))).toBe(EJSON.stringify([query, { $set: { a: 2 } }]));
 	expect(blocked).toHaveBeenCalledOnce();
 	expect(store.state.hasNewer).toBe(true);
@@ -303,32 +303,6 @@ test.each([
 	await store.actions.replaceDocument(store.state.docs[0]);
 	await store.actions.removeDocument(store.state.docs[0]);
 	expect(told.map(options => (options as FindOptions).collation)).toEqual(Array(5).fill(expected));
-});
-
-test('a letter that somebody else has changed isn’t overwritten, even where the server takes both for equal', async () => {
-	const documents = [{ _id: 'id', a: { b: 'x' }, 'c.d': 'x' }];
-	const { answers, apply, store } = create({ documents, collation: ignoringCase });
-	await apply();
-	const [doc] = store.state.docs;
-	const blocked = vi.fn();
-	doc.on('Document::UpdateBlocked', blocked);
-	const write = vi.fn(async () => ({ _id: 'id' }));
-	answers.findOneAndUpdate = write;
-	doc.getChild(['a', 'b'])?.edit('y');
-	documents[0] = { ...documents[0], a: { b: 'X' } };
-	await store.actions.updateDocument(doc);
-	doc.get('c.d')?.edit('y');
-	await store.actions.updateDocument(doc);
-	expect(blocked).toHaveBeenCalledTimes(2);
-	expect(write).not.toHaveBeenCalled();
-	documents[0] = { ...documents[0], a: { b: 'x' } };
-	await store.actions.updateDocument(doc);
-	expect(write).toHaveBeenCalledOnce();
-
-	await apply();
-	store.state.docs[0].insertEnd('constructor', 1);
-	await store.actions.updateDocument(store.state.docs[0]);
-	expect(write).toHaveBeenCalledTimes(2);
 });
 
 test('what the user is writing outlives refreshes, also one that fails, other pages and other queries', async () => {

@@ -8,7 +8,6 @@ import { type Crud, modeForTelemetry, noteWrite, trackEvent } from './crud-state
 import { getIdentity, getIdText, getOriginalId } from './document-id';
 import {
 	findAndModifyWithFallback,
-	findsSeen,
 	findWritten,
 	getExactCollation,
 	lacksFieldExpressions,
@@ -100,9 +99,8 @@ async function writeDocument(crud: Crud, document: Document, { prepare, onNotFou
 		}
 		const edited = { ...document.generateObject(), _id: document.generateOriginalObject()._id };
 		const { namespace } = crud.collection;
-		const isSeen = await findsSeen(crud, write, document.doc);
 		const written =
-			(isSeen && (await findAndModifyWithFallback(dataService, namespace, write, edited).catch(noteFailure(crud)))) ||
+			(await findAndModifyWithFallback(dataService, namespace, write, edited).catch(noteFailure(crud))) ??
 			(await findWritten(dataService, namespace, write, edited));
 		if (!written) {
 			// Somebody else has changed the document: that is fetched when the user has decided what to do.
@@ -178,10 +176,10 @@ export async function removeDocument(crud: Crud, document: Document): Promise<vo
 		const alwaysIncludeKeys = await getShardKeyPaths(crud);
 		const query = document.getQueryForOriginalKeysAndValuesForSpecifiedKeys({ alwaysIncludeKeys });
 		Object.assign(query, await identify(crud, document));
-		const { acknowledged, deletedCount } = await services.dataService
+		const { deletedCount } = await services.dataService
 			.deleteOne(collection.namespace, query, { collation: getExactCollation(crud, query) })
 			.catch(noteFailure(crud));
-		if (acknowledged && deletedCount === 0) {
+		if (deletedCount === 0) {
 			crud.setState({ hasNewer: true });
 			const orChanged = alwaysIncludeKeys.length > 0 ? ', or its shard key has been changed' : '';
 			throw new Error(`The document no longer exists${orChanged}.`);

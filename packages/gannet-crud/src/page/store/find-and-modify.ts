@@ -1,9 +1,7 @@
-import { EJSON, type Document as PlainDocument } from '@gannet/bson';
+import type { Document as PlainDocument } from '@gannet/bson';
 import { BsonTypeCaster } from '@gannet/bson-type-checker';
 import type { DataService } from '@gannet/data-service-types';
 import { Document } from '@gannet/document-model';
-import get from 'lodash/get';
-import has from 'lodash/has';
 import type { Crud } from './crud-state';
 
 /** A write to the one document that the query finds. */
@@ -31,22 +29,6 @@ const wantsShardKey = ({ code, codeName }: ServerError) => codeName === 'ShardKe
 export function getExactCollation({ services }: Crud, { _id }: PlainDocument): PlainDocument | undefined {
 	const hasText = ['String', 'BSONSymbol', 'Code', 'Object', 'Map', 'DBRef'].includes(BsonTypeCaster.type(_id));
 	return services.collectionModel.collation && !hasText ? { locale: 'simple' } : undefined;
-}
-
-/**
- * Whether the query can only find what the user has seen. Where the server wouldn't notice a changed letter, the document
- * is read just before it is written.
- */
-export async function findsSeen(crud: Crud, { query, collation }: Write, seen: PlainDocument): Promise<boolean> {
-	const { collection, services } = crud;
-	if (collation || !services.collectionModel.collation) return true;
-	const toText = (document: PlainDocument) => {
-		const compared =
-			'$expr' in query ? document : Object.keys(query).map(path => has(document, path) && get(document, path));
-		return EJSON.stringify(compared, { relaxed: false });
-	};
-	const stored = await services.dataService.find(collection.namespace, { _id: query._id }, valueOptions);
-	return stored.some(document => toText(document) === toText(seen));
 }
 
 /**

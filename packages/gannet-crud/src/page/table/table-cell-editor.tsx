@@ -91,9 +91,9 @@ export function TableCellEditor({
 		act(() => edit.paste(pasted));
 	};
 	const endByKey = (event: KeyboardEvent) => {
-		// Undo and the commands of the menu work here, too. What moves about in the text would move about in the table.
-		const isCommand = (event.ctrlKey || event.metaKey) && event.key.length === 1;
-		if (!isCommand) event.stopPropagation();
+		// Undo, the commands of the menu and Ctrl+Tab work here, too. Keys that move about in the text would do so in the table.
+		if ((event.ctrlKey || event.metaKey) && (event.key.length === 1 || event.key === 'Tab')) return;
+		event.stopPropagation();
 		if (event.nativeEvent.isComposing) return;
 		if (event.key === 'Tab') {
 			const stops = event.currentTarget.querySelectorAll('input, textarea, select, button');
