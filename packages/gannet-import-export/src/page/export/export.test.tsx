@@ -67,7 +67,7 @@ test('the result of a query is narrowed to some fields and written', async () =>
 	await expect.poll(() => exportDocuments.mock.calls.length).toBe(1);
 	expect(dialogs.showSaveDialog).toHaveBeenCalledWith(expect.objectContaining({ defaultPath: "shop.o_r'ders.json" }));
 	const [request, { onStart, onProgress, signal }] = exportDocuments.mock.calls[0] as [ExportRequest, ExportOptions];
-	expect(request.query.maxTimeMS).toBe(500); // only the settings limit it
+	expect(request.query.maxTimeMS).toBeUndefined();
 	expect(request).toMatchObject({
 		dataServiceId: 7,
 		ns: `shop.o"r'ders`,

@@ -23,7 +23,10 @@ function getDataServiceId({ connections }: Parameters<ExportThunk>[2], { connect
 	return connections.getDataServiceForConnection(connectionId).id;
 }
 
-/** The host reads the documents, past the place where the window limits the time of all others. */
+/**
+ * The host reads the documents, past the place where the window limits the time of all others. The export of a query has no
+ * limit: it takes as long as there are documents.
+ */
 const limitTime = <Options extends { maxTimeMS?: number }>(
 	{ preferences }: Parameters<ExportThunk>[2],
 	options: Options = {} as Options,
@@ -109,7 +112,7 @@ export const runExport =
 				{
 					dataServiceId: getDataServiceId(services, state),
 					ns: namespace,
-					query: limitTime(services, query),
+					query,
 					filePath,
 					format,
 					aggregation: aggregation && { ...aggregation, options: limitTime(services, aggregation.options) },
