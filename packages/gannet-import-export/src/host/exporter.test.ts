@@ -194,6 +194,16 @@ describe('the file', () => {
 		expect([await readFile(filePath, 'utf8'), await readdir(folder)]).toEqual(['older', ['file']]);
 	});
 
+	test('holds what was written until the export failed, unless its window or connection has gone', async () => {
+		const controller = new AbortController();
+		const close = () => controller.abort(new Error('The connection was closed'));
+		await expect(exportAll([{ a: 1 }, { a: 2 }, close, { a: 3 }], json, {}, controller)).rejects.toThrow('closed');
+		expect(await readdir(folder)).toEqual([]);
+		await expect(exportAll([{ a: 1 }, { a: 2 }, fail], json)).rejects.toThrow(/^not authorised$/);
+		expect(await readdir(folder)).toEqual(['file']);
+		expect(await readFile(filePath, 'utf8')).toBe('[{\n  "a": 1\n},\n{\n  "a": 2\n}]');
+	});
+
 	test("that can't be written is refused before anything starts", async () => {
 		await expect(exportAll([], json, { filePath: join(folder, 'none', 'file') })).rejects.toThrow('ENOENT');
 		await writeFile(filePath, '');

@@ -47,6 +47,8 @@ export const createExporter = (dataServices: Pick<DataServices, 'get'>): Exporte
 		} catch (reason) {
 			const error = reason as Error;
 			if (target.isUntouched) error.message = `${error.message.replace(/[^.!?]$/, '$&.')} The file is as it was.`;
+			// Where there was no file, a part is better than none.
+			else if (!signal.aborted) await target.finish().catch(() => {});
 			throw error;
 		} finally {
 			report.flush();
