@@ -101,6 +101,21 @@ test('the tree follows what features say that they changed', async () => {
 	expect(warn).not.toHaveBeenCalled();
 });
 
+test('a new view is one for a user who may not list collections, too', async () => {
+	const { dataService, emit, instance } = await connect();
+	dataService.answers.collectionInfo = async () => null;
+	emit('view-created', 'shop.recent');
+	emit('collection-created', 'shop.fresh');
+	const list = () =>
+		instance.databases.get('shop')?.collections.map(({ name, type, readonly }) => [name, type, readonly]);
+	await vi.waitFor(() =>
+		expect(list()).toEqual([
+			['fresh', 'collection', undefined],
+			['recent', 'view', true],
+		]),
+	);
+});
+
 test.each(['refresh-databases', 'refresh-data'] as const)('%s brings new databases and new statistics', async event => {
 	const { dataService, registry, instance } = await connect();
 	const count = (name: string) => instance.databases.get(name)?.document_count;

@@ -52,15 +52,21 @@ test('each change reaches all connections to the same deployment, once', () => {
 
 const tunnel = { connectionString: 'veltodb://one/', sshTunnel: { host: 'h', port: 22, username: 'u' } };
 
-test.each<[string, ConnectionOptions | string, string[], boolean]>([
+const direct = { connectionString: 'veltodb://one/' };
+
+test.each<[string, ConnectionOptions | string, string[], boolean, changed?: string]>([
 	['the same server in other words', 'u:pw@ONE:27017/?tls=false', [], true],
 	['one of several servers', 'two,one/', [], true],
 	['a server that the driver has found', 'cluster/', ['one:27017'], true],
 	['another port', 'one:27018/', [], false],
 	['a tunnel', tunnel, [], false],
 	['a proxy', 'one/?proxyHost=p', [], false],
-])('whether one who is connected to %s hears of a change', (_, options, found, hears) => {
-	const [{ registry }, { heard }] = openWindows({ a: ['one/'] }, { b: [options, found] });
+	['the proxy of the settings', { ...direct, useApplicationLevelProxy: true }, [], false],
+	['no proxy, since that was switched off', { ...direct, useApplicationLevelProxy: false }, [], true],
+	['the same proxy', 'one/?proxyHost=p&proxyPort=1080', [], true, 'one/?proxyHost=p'],
+	['another proxy of the same machine', 'one/?proxyHost=p&proxyPort=1081', [], false, 'one/?proxyHost=p'],
+])('whether one who is connected to %s hears of a change', (_, options, found, hears, changed = 'one/') => {
+	const [{ registry }, { heard }] = openWindows({ a: [changed] }, { b: [options, found] });
 	registry.emit('collection-dropped', 'shop.orders', { connectionId: 'a' });
 	expect(heard.length).toBe(hears ? 1 : 0);
 });

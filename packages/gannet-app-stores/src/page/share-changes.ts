@@ -38,12 +38,13 @@ const normalizeAddress = (address: string): string =>
 
 /** Names the servers as they were typed, and as the driver has found them. */
 export function describeTarget(
-	{ connectionString, sshTunnel }: ConnectionOptions,
+	{ connectionString, sshTunnel, useApplicationLevelProxy = false }: ConnectionOptions,
 	topology: Pick<TopologyDescription, 'servers'> | null,
 ): Target {
 	const { hosts, searchParams } = new ConnectionString(connectionString, { looseValidation: true });
+	const proxy = [searchParams.get('proxyHost'), searchParams.get('proxyPort') ?? '1080', useApplicationLevelProxy];
 	return {
-		route: JSON.stringify([sshTunnel?.host, sshTunnel?.port, searchParams.get('proxyHost')]),
+		route: JSON.stringify([sshTunnel?.host, sshTunnel?.port, ...proxy]),
 		servers: [...hosts, ...(topology?.servers.keys() ?? [])].map(normalizeAddress),
 	};
 }
