@@ -23,9 +23,12 @@ export const stringWordCompletion = (context: CompletionContext): Answer =>
 
 type Word = Range & { text: string };
 
-/** Enter after one of these means a new line, whatever has it in its name: "$log10" for 10, "$ifNull" for null. */
+/**
+ * Nothing is offered for these. Enter would take the first name that has them in it: "$log10" for 10, "$ifNull" for null, or
+ * "items" for the flag of a pattern such as /name/i.
+ */
 const finished = new Set([
-	...['LineComment', 'BlockComment', 'Number'],
+	...['LineComment', 'BlockComment', 'Number', 'RegExp'],
 	...['BooleanLiteral', 'null'],
 	...['True', 'False', 'Null'],
 ]);
