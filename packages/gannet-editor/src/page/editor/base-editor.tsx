@@ -15,6 +15,7 @@ import {
 	EditorView,
 	highlightActiveLineGutter,
 	highlightActiveLine as highlightActiveLineOfText,
+	highlightSpecialChars,
 	type KeyBinding,
 	keymap,
 	lineNumbers,
@@ -239,6 +240,8 @@ export function BaseEditor({
 				takeTypedBrace,
 				slots.language(),
 				bidiIsolates(),
+				// Characters for the direction of writing could show the end of a comment outside of it. The library leaves out four.
+				highlightSpecialChars({ addSpecialChars: /[\u202a-\u202c\u2068]/ }),
 				syntaxHighlighting(highlightStyles.light),
 				syntaxHighlighting(highlightStyles.dark),
 				slots.activeLine(),

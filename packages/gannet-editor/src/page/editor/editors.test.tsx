@@ -264,14 +264,37 @@ test('properties change the same editor', async () => {
 });
 
 test('remarks are told beside their lines, also when the text has become shorter', async () => {
-	const annotations = [{ from: 50, to: 60, severity: 'error' as const, message: 'Unexpected token' }];
-	const { screen, change } = await renderEditor({ text: '{ a: }', annotations });
+	const remark = { from: 50, to: 60, severity: 'error' as const, message: 'Unexpected token' };
+	const { screen, change } = await renderEditor({ text: '{ a: }', annotations: [remark] });
 	const marker = () => screen.container.querySelector('.cm-lint-marker-error');
 	await vi.waitFor(() => expect(marker()).not.toBeNull());
 	await userEvent.hover(marker() as Element);
 	await expect.element(screen.getByText('Unexpected token')).toBeVisible();
 	await change({ annotations: [] });
 	await vi.waitFor(() => expect(marker()).toBeNull());
+
+	// The right text is pasted over the wrong one.
+	const annotations = [{ ...remark, from: 2, to: 3 }];
+	await change({ annotations });
+	await vi.waitFor(() => expect(marker()).not.toBeNull());
+	await change({ text: '{ b: 1 }', annotations });
+	await change({ text: '{ b: 1 }', annotations: [] });
+	await vi.waitFor(() => expect(marker()).toBeNull());
+});
+
+test('a text shows where its comments end, whatever characters for the direction of writing are in it', async () => {
+	const { screen, handle } = await renderEditor({
+		text: '{ /* only\u202e } \u2066the old ones\u2069 \u2066*/ a: 1 }\n{ /* \u2068\u202b*/ b: 1 /*\u202c\u2069 */ }\n{ a: "שלום" }',
+	});
+	const editor = handle.editor as EditorView;
+	const placesOf = (line: number) => {
+		const { from, text } = editor.state.doc.line(line);
+		return Array.from(text, (_, index) => editor.coordsAtPos(from + index, 1)?.left as number);
+	};
+	for (const line of [1, 2]) expect(placesOf(line)).toEqual(placesOf(line).toSorted((one, other) => one - other));
+	expect(screen.container.querySelectorAll('.cm-specialChar')).toHaveLength(8);
+	const [first, second] = placesOf(3).slice(6);
+	expect(second).toBeLessThan(first);
 });
 
 test('a snippet takes the place of the text and selects its first field', async () => {

@@ -1,6 +1,6 @@
-import { diagnosticCount, setDiagnostics } from '@codemirror/lint';
+import { setDiagnostics } from '@codemirror/lint';
 import type { EditorView } from '@codemirror/view';
-import { type RefObject, useEffect } from 'react';
+import { type RefObject, useEffect, useRef } from 'react';
 import { dispatchWhenIdle } from './dispatch-when-idle';
 
 /** A remark on a part of the text, by positions in it. */
@@ -15,13 +15,16 @@ const noAnnotations: readonly EditorAnnotation[] = [];
 
 /** Marks what the remarks are about, and their lines in the gutter. */
 export function useAnnotations(editor: RefObject<EditorView | null>, annotations = noAnnotations) {
+	/** The editor itself can't tell: the gutter keeps its marks, also when the text that they are about is replaced. */
+	const hasMarks = useRef(false);
 	useEffect(() => {
 		const view = editor.current;
-		if (!view || (!annotations.length && !diagnosticCount(view.state))) return;
+		if (!view || (!annotations.length && !hasMarks.current)) return;
 		const change = new AbortController();
 		void dispatchWhenIdle(
 			view,
 			() => {
+				hasMarks.current = annotations.length > 0;
 				// The remarks may belong to a text that was longer.
 				const { length } = view.state.doc;
 				const within = annotations.map(annotation => ({
