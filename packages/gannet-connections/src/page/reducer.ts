@@ -5,6 +5,7 @@ import {
 	type ConnectionItem,
 	type ConnectionsListState,
 	createConnectionItem,
+	isActive,
 	isFavorite,
 	isNew,
 	mergeLoadedConnections,
@@ -163,8 +164,12 @@ export function connectionsReducer(state: ConnectionsState, action: ConnectionsA
 		}
 		case 'SaveConnectionInfo': {
 			const info = action.connectionInfo;
-			if (!connections.byId[info.id]) return state;
-			const patch = { info, isBeingCreated: false, isAutoconnectInfo: false, attempted: undefined };
+			const item = connections.byId[info.id];
+			if (!item) return state;
+			// Whatever is saved now, the open connection leads to the same server as before.
+			const { favorite, savedConnectionType } = info;
+			const attempted = item.attempted && isActive(item) && { ...item.attempted, favorite, savedConnectionType };
+			const patch = { info, isBeingCreated: false, isAutoconnectInfo: false, attempted: attempted || undefined };
 			return { ...state, connections: upsertConnectionItem(connections, info.id, patch, { shallowMerge: true }) };
 		}
 		case 'UseConnection': {

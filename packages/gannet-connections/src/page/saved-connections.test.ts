@@ -57,6 +57,18 @@ test('options that are only tried out show while they are open, and do not becom
 	expect(store.getState().connections.byId.b).toMatchObject({ status: 'failed', info: created });
 });
 
+test('an open connection keeps the name of its server after a star or a new colour', async () => {
+	const { service } = createTestConnections([createInfo('a')]);
+	await service.connect({ ...createInfo('b'), id: 'a' });
+	await service.toggleFavoritedConnectionStatus('a');
+	expect(service.getConnectionById('a')).toMatchObject({ title: 'b:27017', info: { savedConnectionType: 'favorite' } });
+	const colored = { ...favorite('a'), favorite: { name: '', color: 'color2' } };
+	await service.saveEditedConnection(colored);
+	expect(service.getConnectionById('a')).toMatchObject({ title: 'b:27017', info: { favorite: colored.favorite } });
+	await service.disconnect('a');
+	expect(service.getConnectionById('a')).toMatchObject({ title: 'a:27017', info: colored });
+});
+
 test('the editor stays open until its connection is saved', async () => {
 	const { connectionStorage, notifications, service, store } = createTestConnections([createInfo('a')]);
 	const isOpen = () => store.getState().isEditingConnectionInfoModalOpen;
