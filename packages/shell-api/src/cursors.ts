@@ -71,7 +71,7 @@ export abstract class AbstractCursor<Driver extends DriverCursor = DriverCursor>
 		for await (const document of documents) yield (await this._transformed(document)) as Document;
 	}
 
-	/** The language asks for it where a list is needed at once, and would take a cursor for an empty one. */
+	/** For `[...cursor]` and `Array.from(cursor)`, which can't wait for documents: the list would be empty. */
 	[Symbol.iterator](): never {
 		throw invalidArgument('A cursor is no list. Did you mean to call .toArray() first?');
 	}

@@ -62,7 +62,7 @@ export class ShellInstanceState implements ShellState {
 	hidesSecrets = false;
 	evaluationListener: EvaluationListener = {};
 	readonly #warningsShown = new Set<string>();
-	/** Those that the next command may show again. */
+	/** Warnings that the next command may show again. */
 	readonly #commandWarnings = new Set<string>();
 	readonly #plugins: ErrorPlugin[] = [new TransformVeltoErrorPlugin()];
 	readonly #transformedErrors = new WeakMap<object, unknown>();

@@ -10,7 +10,7 @@ import { ShellEvaluator } from './shell-evaluator';
 export class OpenContextRuntime implements Runtime {
 	readonly instanceState: ShellInstanceState;
 	readonly #evaluator: ShellEvaluator;
-	/** Where a call of the engine's stands in what was typed. */
+	/** Finds the place in the typed text of a call in an error's stack. */
 	readonly findPlace: PlaceFinder;
 	#autocompleter?: ShellApiAutocompleter;
 	#evaluationListener: EvaluationListener | null = null;

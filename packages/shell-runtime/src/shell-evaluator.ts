@@ -40,7 +40,7 @@ export class ShellEvaluator {
 		return this.#asyncWriter;
 	}
 
-	/** Where a call of the engine's stands in what was typed. */
+	/** Finds the place in the typed text of a call in an error's stack. */
 	readonly findPlace: PlaceFinder = call => this.#placeFinders.get(call.getScriptNameOrSourceURL() ?? '')?.(call);
 
 	async customEval(

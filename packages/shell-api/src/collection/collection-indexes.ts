@@ -12,7 +12,7 @@ function checkIndexOptions(options: unknown): void {
 
 const withKeys = (keyPatterns: Document[], options: Document) => keyPatterns.map(key => ({ ...options, key }));
 
-/** What isn't said is an index for text search, which needs no type. */
+/** A search index has the type "search" unless another one is given: only that is sent. */
 const withSearchType = ({ type, ...description }: Document): Document =>
 	type && type !== 'search' ? { ...description, type } : description;
 
@@ -85,7 +85,7 @@ export abstract class CollectionIndexes extends CollectionDocuments {
 		return this._provider.getIndexes(...this._ns, await this._database._baseOptions());
 	}
 
-	/** Without an argument all go, but not for a variable that has no value. */
+	/** Without an argument all indexes are dropped. A variable that has no value means others, and is refused. */
 	async dropIndexes(...args: [indexes?: string | Document | (string | Document)[]]): Promise<Document> {
 		if (args.length && args[0] === undefined) {
 			throw invalidArgument('The indexes to drop are undefined. To drop all, use db.collection.dropIndexes().');

@@ -127,7 +127,7 @@ export abstract class DatabaseCommands extends ShellApiWithVeltoClass {
 		return this._velto._serviceProvider.listCollections(this._name, filter, await this._readOptions(options));
 	}
 
-	/** Who may not list all collections sees those that they have rights on. */
+	/** A user who may not list all collections sees those that they have rights on. */
 	async _listNames(options?: Document): Promise<Document[]> {
 		const given = { ...options, nameOnly: true };
 		try {
@@ -235,7 +235,7 @@ export abstract class DatabaseCommands extends ShellApiWithVeltoClass {
 		return this._getCollection(name);
 	}
 
-	/** Takes a write concern at most. Whoever gives anything else means another database, and would lose this one. */
+	/** A user who gives anything but a write concern means another database, and would lose this one. */
 	async dropDatabase(...args: unknown[]): Promise<Document> {
 		const [writeConcern] = args;
 		const isConcern = writeConcern === 'majority' || toNumber(writeConcern) !== undefined || isDocument(writeConcern);

@@ -4,7 +4,7 @@ import { ShellApiClass, ShellApiValueClass } from '../framework/shell-classes';
 import { readOptions } from './driver-options';
 import { invalidArgument } from './errors';
 
-/** The type of what isn't a document, though it may look like an empty one. */
+/** The type of a value that isn't a document. Some, such as cursors, would be stored as an empty one. */
 function findOtherType(value: unknown): string | undefined {
 	if (typeof value !== 'object') return typeof value;
 	if (value === null) return 'null';
@@ -18,7 +18,7 @@ function findOtherType(value: unknown): string | undefined {
 
 export const isDocument = (value: unknown): value is Document => !findOtherType(value);
 
-/** The server would get something empty or senseless, and say that all is well. */
+/** Refuses what isn't a document: the server would get something empty or senseless, and say that all is well. */
 export function assertDocument(value: unknown, what: string, caller?: string): void {
 	const type = findOtherType(value);
 	if (!type) return;

@@ -60,8 +60,8 @@ const closedText = /^(["']).*\1$/s;
 const closedPattern = /^\/(\\.|\[(\\.|[^\]\\])*\]|[^\\[/])+\/\w*$/;
 
 /**
- * Whether the text goes on in a new line, since something such as a bracket must follow. What is wrong otherwise has its error
- * elsewhere, or isn't empty. Nothing in a new line can end a text in quotes or a regular expression.
+ * Whether the text goes on in a new line, since something such as a bracket is missing at its end, where the parser then has
+ * an empty error. A text in quotes or a regular expression that isn't closed can't go on there: it is run, and says so.
  */
 function isUnfinished(state: EditorState): boolean {
 	const end = state.doc.length;
@@ -105,8 +105,8 @@ interface EditorProps {
 }
 
 /**
- * The editor in which the shell's input is typed. That goes on while something runs: of what quick hands type next, only the
- * end would be there to be run.
+ * The editor in which the shell's input is typed, also while a command runs: a user who types the next one at once would lose
+ * its beginning.
  */
 export function Editor(props: EditorProps) {
 	const { value, onChange, autocompleter, editorRef } = props;
@@ -166,7 +166,7 @@ export function Editor(props: EditorProps) {
 			{
 				key: 'Ctrl-c',
 				run(view) {
-					// The key copies, where it does that, as long as there is anything to copy.
+					// Outside of a Mac, the same key copies what is selected.
 					if (!view.state.selection.main.empty) return false;
 					latest.current.onSigInt();
 					return true;

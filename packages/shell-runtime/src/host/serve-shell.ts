@@ -46,7 +46,7 @@ function createBus({ onUsage }: ParentListener): EventEmitter {
 
 /** What the thread around a shell asks of it. */
 interface ServedShell {
-	/** For errors that no evaluation has waited for. */
+	/** Shows the user an error that no evaluation has waited for. */
 	printError(error: unknown): void;
 	/** To be given to the engine as `Error.prepareStackTrace`. */
 	describeStack(error: Error, calls: readonly CallSite[]): string;

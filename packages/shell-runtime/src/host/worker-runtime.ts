@@ -40,9 +40,9 @@ export class WorkerRuntime implements Omit<Runtime, 'setEvaluationListener'> {
 	#session?: Session;
 	#isTerminated = false;
 	#interruption?: Promise<boolean>;
-	/** Where the shell was last, and the next one begins. */
+	/** The last current database, in which a new shell begins. */
 	#database?: string;
-	/** What others haven't heard of yet. */
+	/** What scripts have written since others were last told. */
 	readonly #written = new Set<string>();
 
 	constructor(options: Options) {
@@ -58,7 +58,7 @@ export class WorkerRuntime implements Omit<Runtime, 'setEvaluationListener'> {
 		}
 	}
 
-	/** Also after a shell that has ended in the midst of a command. */
+	/** Tells others what was written, also by a shell that has ended in the midst of a command. */
 	#tellWritten(): void {
 		if (this.#written.size) this.#options.listener.onWritten([...this.#written]);
 		this.#written.clear();
@@ -98,7 +98,7 @@ export class WorkerRuntime implements Omit<Runtime, 'setEvaluationListener'> {
 			}
 			await settles(thread.terminateExecution());
 		}
-		// The shell starts anew: a timer begins the same loop again and again.
+		// Nothing has helped, as when a timer begins the same loop again and again.
 		this.#restart(session);
 		return true;
 	}

@@ -20,7 +20,7 @@ export interface ParentListener extends ShellListener {
 
 /** A shell in a worker thread. */
 export interface ShellWorker {
-	/** Comes first. The call lasts as long as the shell, so that its functions do, and fails when there is no connection. */
+	/** Opens the connection, before all other calls. Lasts as long as the shell, which calls the given functions until then. */
 	run(connection: ShellConnection, listener: ParentListener, onOpen: () => void): Promise<never>;
 	evaluate(code: string, options?: EvaluationOptions): Promise<RuntimeResult>;
 	getCompletions(line: string): Promise<{ completion: string }[]>;

@@ -496,6 +496,6 @@ export class DriverServiceProvider implements ServiceProvider {
 	}
 }
 
-/** The driver leaves commands of the caller's own as they are. */
+/** Adds the time limit of the options, which the driver does only for its own commands. */
 const withTimeLimit = (command: Document, { maxTimeMS }: Document = {}): Document =>
 	maxTimeMS === undefined || 'maxTimeMS' in command ? command : { ...command, maxTimeMS };

@@ -2,11 +2,11 @@ import type { Document } from '@gannet/bson';
 
 const collectionWrites = new Set([
 	...['insert', 'update', 'delete', 'findAndModify', 'create', 'convertToCapped'],
-	// After these a view shows other documents, and a collection has other rules or indexes.
+	// These write no documents, but a view may show others after them, and a collection has other rules or indexes.
 	...['collMod', 'dropIndexes'],
 ]);
 
-/** The first index also makes the collection. */
+/** After these a database may have other collections: an index also creates the one that it is for. */
 const listChanges = new Set(['drop', 'dropDatabase', 'createIndexes']);
 
 /** What a command may change: "shop.orders" for a collection that it writes to, "shop" for a database's list of them. */
@@ -31,7 +31,7 @@ export function getWrittenNames(database: string, command: Document): string[] {
 	return [];
 }
 
-/** Also those by which the driver keeps its connections and sessions. */
+/** Commands that write nothing, among them those by which the driver keeps its connections and sessions. */
 const harmlessCommands = new RegExp(
 	`^(${[
 		'(get|list|replSetGet|sasl).*|.*(Info|Stats|Status)',
@@ -41,6 +41,6 @@ const harmlessCommands = new RegExp(
 	'i',
 );
 
-/** What isn't known may write. */
+/** Whether a command may write. One that isn't known here may. */
 export const isWriting = (database: string, command: Document): boolean =>
 	!harmlessCommands.test(Object.keys(command)[0] ?? '') || getWrittenNames(database, command).length > 0;

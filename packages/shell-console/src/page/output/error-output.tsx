@@ -14,7 +14,7 @@ interface ErrorValue {
 	code?: unknown;
 	errInfo?: unknown;
 	result?: unknown;
-	/** In place of the result, when the bulk write went to several collections. */
+	/** What a bulk write to several collections has done; such an error has no `result`. */
 	partialResult?: unknown;
 	effect?: WriteEffect;
 }
