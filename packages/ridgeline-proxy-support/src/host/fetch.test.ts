@@ -132,11 +132,13 @@ test.each([
 	const { port } = endless.address() as AddressInfo;
 	const fetch = fetchWith({ proxy: `pac+${address.replace(/:$/, `:${port}/`)}` });
 	onTestFinished(() => fetch.agent.destroy());
-	const limit = vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(AbortSignal.timeout(1000));
-	onTestFinished(() => limit.mockRestore());
+	const limit = new AbortController();
+	const setLimit = vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(limit.signal);
+	onTestFinished(() => setLimit.mockRestore());
 	const refused = expect(fetch(addressOf('http'))).rejects.toThrow(message);
-	await setTimeout(100);
+	await vi.waitFor(() => expect(setLimit).toHaveBeenCalled());
 	expect((await fetchWith()(addressOf('http'))).status).toBe(200);
+	if (message.includes('no answer')) limit.abort();
 	await refused;
 });
 

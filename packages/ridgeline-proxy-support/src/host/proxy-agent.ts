@@ -105,7 +105,9 @@ export class ProxyAgent extends Agent {
 			return given.secureEndpoint ? connectSecurely({ ...options, socket: channel }) : channel;
 		}
 		debug('Request URL: %o', url.href);
-		const proxy = proxyForUrl(this.proxyOptions, url.href, protocol);
+		const found = proxyForUrl(this.proxyOptions, url.href, protocol);
+		// The driver has a SOCKS5 proxy look up the databases' names. With exceptions the way leads through here instead.
+		const proxy = protocol ? found.replace(/^socks5:/i, 'socks5h:') : found;
 		const ways = proxy.startsWith('pac+') ? await this.#askScript(proxy, url) : [proxy];
 		const failures: unknown[] = [];
 		for (const way of ways) {

@@ -128,6 +128,20 @@ test.each([
 	expect(await ask(second, 'more')).toBe('MORE');
 });
 
+test('a SOCKS5 proxy looks up the names of databases, also when it isn’t for all hosts', async () => {
+	const asked: string[] = [];
+	const proxy = new Server().useAuth(NoAuthentication()).listen(0, '127.0.0.1');
+	await once(proxy, 'listening');
+	proxy.on('connection', ({ dstAddr }, _, deny) => {
+		asked.push(dstAddr);
+		deny();
+	});
+	await open({ proxy: `socks5://127.0.0.1:${proxy.address().port}`, noProxyHosts: 'other.host' });
+	await expect(connectTo(echo.port)).rejects.toThrow();
+	expect(asked).toEqual(['localhost']);
+	await proxy.close();
+});
+
 test('tells what it does, without a secret', async () => {
 	await open(sshOptions());
 	const socket = await connectTo(echo.port);

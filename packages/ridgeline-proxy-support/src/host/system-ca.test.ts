@@ -2,15 +2,20 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { rootCertificates } from 'node:tls';
+import { createAuthority } from '@gannet/test-deployment/host';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { mergeCA, resetSystemCACache, systemCA } from './system-ca';
 
 const certificate = (name: string) => `-----BEGIN CERTIFICATE-----\n${name}\n-----END CERTIFICATE-----`;
+const own = createAuthority().certificate.trim();
 let folder: string;
 
 beforeAll(async () => {
 	folder = await mkdtemp(join(tmpdir(), 'system-ca-'));
-	await writeFile(join(folder, 'store.pem'), `# a comment\n${certificate('own')}\n${rootCertificates[0]}\n`);
+	await writeFile(
+		join(folder, 'store.pem'),
+		`# a comment\n${certificate('damaged')}\n${own}\n${rootCertificates[0]}\n`,
+	);
 	await writeFile(join(folder, 'connection.pem'), certificate('file'));
 });
 afterAll(() => rm(folder, { recursive: true }));
@@ -27,12 +32,12 @@ test('merges lists, texts and bytes, each certificate once', () => {
 });
 
 test.skipIf(process.platform !== 'linux')(
-	'puts the system before the built-in roots, the caller and the file',
+	'puts what can be read of the system before the built-in roots, the caller and the file',
 	async () => {
 		useStore(join(folder, 'store.pem'));
 		const result = await systemCA({ ca: certificate('caller'), tlsCAFile: join(folder, 'connection.pem') });
 		const [first, ...others] = rootCertificates;
-		const expected = [certificate('own'), first, ...others, certificate('caller'), certificate('file')];
+		const expected = [own, first, ...others, certificate('caller'), certificate('file')];
 		expect(result).toEqual({ ca: expected.join('\n'), systemCACount: rootCertificates.length + 2, messages: [] });
 	},
 );

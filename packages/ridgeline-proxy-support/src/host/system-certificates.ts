@@ -1,4 +1,5 @@
 import { execFile } from 'node:child_process';
+import { X509Certificate } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { promisify } from 'node:util';
 
@@ -34,6 +35,15 @@ async function readBundle(): Promise<string> {
 	});
 }
 
+/** OpenSSL stops at the first certificate that it can't read, so one of them would take away all that stand behind it. */
+function isReadable(certificate: string): boolean {
+	try {
+		return Boolean(new X509Certificate(certificate));
+	} catch {
+		return false;
+	}
+}
+
 /** The certificates that the operating system trusts, each in PEM form. */
 export async function readSystemCertificates(): Promise<string[]> {
 	let text: string;
@@ -46,5 +56,5 @@ export async function readSystemCertificates(): Promise<string[]> {
 			'',
 		);
 	} else text = await readBundle();
-	return text.match(certificateForm) ?? [];
+	return (text.match(certificateForm) ?? []).filter(isReadable);
 }

@@ -1,6 +1,6 @@
 import { type Document, Int32, Long, UUID } from '@gannet/bson';
 import { VeltoClient } from '@gannet/driver/host';
-import { afterEach, beforeEach, describe, expect, onTestFinished, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { type Deployment, startDeployment } from './index';
 
 let deployment: Deployment;
@@ -464,11 +464,10 @@ test('stops what a killed session runs', async () => {
 		lsid,
 	});
 	const failure = expect(endless).rejects.toMatchObject({ code: 11601, codeName: 'Interrupted' });
-	await new Promise(resolve => setTimeout(resolve, 20));
-	const { inprog } = {
-		inprog: (await run({ aggregate: 1, pipeline: [{ $currentOp: {} }], cursor: {} }, 'admin')).cursor.firstBatch,
-	};
-	expect(inprog.some(({ ns }: Document) => ns === 'test.c')).toBe(true);
+	await vi.waitFor(async () => {
+		const { cursor } = await run({ aggregate: 1, pipeline: [{ $currentOp: {} }], cursor: {} }, 'admin');
+		expect(cursor.firstBatch).toContainEqual(expect.objectContaining({ ns: 'test.c' }));
+	});
 	await run({ killSessions: [lsid] }, 'admin');
 	await failure;
 	await expect(
