@@ -1,9 +1,9 @@
 import { setWindowEndpoint, type WindowEndpoint } from '@gannet/ferrule-ipc';
-import { GannetComponentsProvider } from '@gannet/gannet-components/page';
+import { GannetComponentsProvider, showConfirmation } from '@gannet/gannet-components/page';
 import { StrictMode } from 'react';
 import { Provider } from 'react-redux';
 import { expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { FindBar } from './find-bar';
 import { activateFind, toggleBar } from './store';
@@ -36,6 +36,16 @@ test('the bar takes the focus, tells when there is nothing, and gives the focus 
 	await expect.element(screen.getByRole('status')).toHaveTextContent('No results');
 	await userEvent.keyboard('{Backspace}{Enter}');
 	await expect.element(screen.getByRole('status')).toBeEmptyDOMElement();
+	for (const [key, isConfirmed] of [
+		['{Enter}', true],
+		['{Escape}', false],
+	] as const) {
+		const answer = showConfirmation({});
+		await expect.element(page.getByRole('button', { name: 'Confirm' })).toHaveFocus();
+		await userEvent.keyboard(key);
+		expect(await answer).toBe(isConfirmed);
+		await expect.element(screen.getByRole('textbox')).toHaveFocus();
+	}
 	await userEvent.keyboard('{Escape}');
 	await expect.element(before).toHaveFocus();
 	expect(screen.getByRole('textbox').elements()).toEqual([]);

@@ -35,11 +35,13 @@ const themes = {
 };
 const formStyle = css({ display: 'grid', gridTemplateColumns: '1fr auto', alignItems: 'center', gap: spacing[100] });
 
+const isFromDialog = ({ target }: Event) => target instanceof Element && target.closest('[aria-modal=true]') !== null;
+
 export function FindBar() {
 	return findStore.useSelector(state => state.enabled) && <OpenFindBar />;
 }
 
-/** Its keys count wherever the focus is, except where Enter and Escape have another meaning. */
+/** The keys of the bar count wherever the focus is, except in dialogs and editors, where Enter and Escape mean something else. */
 function OpenFindBar() {
 	const dispatch = findStore.useDispatch();
 	const searchTerm = findStore.useSelector(state => state.searchTerm);
@@ -57,12 +59,13 @@ function OpenFindBar() {
 	);
 	const inFields = { enableOnFormTags: ['INPUT'] };
 	const search = (forward: boolean) => (event: KeyboardEvent) => {
+		if (isFromDialog(event)) return;
 		event.preventDefault();
 		dispatch(find(forward));
 	};
 	useHotkeys('enter', search(true), inFields);
 	useHotkeys('shift+enter', search(false), inFields);
-	useHotkeys('escape', () => dispatch(closeBar()), inFields);
+	useHotkeys('escape', event => isFromDialog(event) || dispatch(closeBar()), inFields);
 	return (
 		<div className={cx(barStyle, themes[isDark ? 'dark' : 'light'])} data-testid="find-in-page">
 			<Description id={hintId}>Use (Shift+) Enter to navigate results.</Description>
