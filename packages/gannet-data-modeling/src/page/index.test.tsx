@@ -85,6 +85,7 @@ test('a diagram is made, changed and exported by keyboard, and everybody can use
 	await expect.element(screen.getByText('2/2 total collections selected.')).toBeVisible();
 	await expectAccessible('collections');
 	await screen.getByRole('searchbox', { name: 'Search collections' }).fill('cust');
+	await userEvent.keyboard('{Enter}');
 	await screen.getByRole('dialog').getByText('customers').click();
 	await expect.element(screen.getByText('1/2 total collections selected.')).toBeVisible();
 	await screen.getByRole('searchbox', { name: 'Search collections' }).fill('(');
@@ -205,7 +206,7 @@ test('an open diagram follows other copies of the program; all of it can be reac
 	const files = new Map([[path, JSON.stringify(record)]]);
 	const { screen, button, node } = await open(files);
 	await screen.getByRole('gridcell', { name: 'Shop 1.2' }).click();
-	await expect.element(node('c0')).toHaveTextContent('id49string… 3,950 more fields');
+	await expect.element(node('c0')).toHaveTextContent('id119string… 3,880 more fields');
 	await expect.element(button('Undo')).toHaveAttribute('aria-disabled', 'true');
 
 	edits.push({ id: createId(1), timestamp: now, type: 'MoveCollection', ns: 'shop.c1', newPosition: [300, 0] });

@@ -8,7 +8,7 @@ export const rowHeight = 20;
 export const bottomPadding = 8;
 
 /** A collection may have ids for field names. One more row tells how many fields follow. */
-export const maxFieldRows = 50;
+export const maxFieldRows = 120;
 
 export const getNodeSize = ({ fields }: Pick<DiagramNode, 'fields'>) => ({
 	width: nodeWidth,

@@ -25,6 +25,7 @@ export function CollectionPicker() {
 				placeholder="Search"
 				value={search}
 				onChange={event => setSearch(event.currentTarget.value)}
+				onSubmit={event => event.stopPropagation()} // Enter in the fields of the dialog leads on
 			/>
 			{search && shown.length === 0 && <Body>No results found.</Body>}
 			<SelectList

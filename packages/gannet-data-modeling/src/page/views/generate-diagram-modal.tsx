@@ -128,7 +128,7 @@ export function GenerateDiagramModal() {
 		>
 			<div
 				{...keptFocus}
-				// Enter leads on from a field, but not from the search, which is in a form of its own.
+				// By Enter in a field
 				onSubmit={event => {
 					event.preventDefault();
 					goOn();
