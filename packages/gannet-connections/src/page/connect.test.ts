@@ -235,7 +235,10 @@ test('only so many connections are open at a time', async () => {
 	await service.connect(infos[1]);
 	expect(getStatus('b')).toBe('initial');
 	expect(notifications.openMaximumConnectionsToast).toHaveBeenCalledWith(1);
-	service.disconnect('a');
+	await service.disconnect('b');
+	expect(notifications.closeMaximumConnectionsToast).not.toHaveBeenCalled();
+	await service.disconnect('a');
+	expect(notifications.closeMaximumConnectionsToast).toHaveBeenCalledOnce();
 	await service.connect(infos[1]);
 	expect(getStatus('b')).toBe('connected');
 });

@@ -27,7 +27,10 @@ export const closeConnection =
 	(dispatch, getState, { dataServices, inFlightConnects, logger: { log, veltoLogId }, notifications, track }) => {
 		const item = getState().connections.byId[id];
 		log.info(veltoLogId(1_001_000_313), 'Connection UI', 'Initiating disconnect attempt');
-		if (item && isActive(item)) track('Connection Disconnected', {}, item.info);
+		if (item && isActive(item)) {
+			track('Connection Disconnected', {}, item.info);
+			notifications.closeMaximumConnectionsToast();
+		}
 		notifications.closeConnectionToast(id);
 
 		inFlightConnects.get(id)?.cancel();

@@ -78,13 +78,17 @@ export function openConnectionFailedToast(info: ConnectionInfo | null, error: Er
 
 export const closeConnectionToast = (id: string) => closeToast(connectionToastId(id));
 
+const maximumToastId = 'max-connections-reached';
+
 export function openMaximumConnectionsToast(limit: number) {
-	openToast('max-connections-reached', {
+	openToast(maximumToastId, {
 		title: 'Maximum concurrent connections limit reached',
 		description: `Only ${limit} connection${limit > 1 ? 's' : ''} can be connected to at the same time. First disconnect from another connection.`,
 		variant: 'warning',
 	});
 }
+
+export const closeMaximumConnectionsToast = () => closeToast(maximumToastId);
 
 export function openNonRetryableErrorToast(info: ConnectionInfo, reason: string) {
 	openToast(`non-retryable-error-encountered--${info.id}`, {
