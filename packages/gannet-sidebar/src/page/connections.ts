@@ -19,6 +19,8 @@ export interface OpenConnection extends ConnectionFields {
 	/** None of its servers answers. */
 	isLost: boolean;
 	canWrite: boolean;
+	/** The deployment takes writes, but the user has no right to them. */
+	lacksRights: boolean;
 	/** The window has that kind of tab. */
 	isPerformanceTabAvailable: boolean;
 	/** The server has what the tab needs. */
@@ -63,6 +65,7 @@ export function getSidebarConnections(
 			connectionStatus,
 			isLost: instance?.isLost ?? false,
 			canWrite: instance?.canWrite ?? false,
+			lacksRights: Boolean(instance?.isWritable && instance.writeObstacle),
 			isPerformanceTabAvailable,
 			// A server that takes its time to say so may well support it.
 			isPerformanceTabSupported: !isDataLake && state.isPerformanceTabSupported[id] !== false,

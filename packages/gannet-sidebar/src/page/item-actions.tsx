@@ -2,6 +2,7 @@ import { isConnectable } from '@gannet/connection-info';
 import { type ItemAction, type ItemActions, RefreshIcon, splitBySeparator } from '@gannet/gannet-components/page';
 import compact from 'lodash/compact';
 import { ConnectButton } from './connect-button';
+import { isOpen } from './connections';
 import { type CollectionTreeItem, type ConnectionTreeItem, getConnectionItem, type NamedTreeItem } from './tree-items';
 
 export type SidebarAction =
@@ -158,8 +159,12 @@ function getSharedMenuEntries({ connection, isShellEnabled }: ConnectionTreeItem
 }
 
 function getOwnMenuEntries(item: NamedTreeItem): Entries {
-	const { hasWriteActionsDisabled } = getConnectionItem(item);
-	if (item.type === 'connection') return hasWriteActionsDisabled ? [] : getManagementActions(item);
+	const { connection, hasWriteActionsDisabled } = getConnectionItem(item);
+	if (item.type === 'connection') {
+		// The rights in the deployment say nothing about the user's own list of connections.
+		const isManageable = !hasWriteActionsDisabled || (isOpen(connection) && connection.lacksRights);
+		return isManageable ? getManagementActions(item) : [];
+	}
 	if (item.type === 'database') {
 		return hasWriteActionsDisabled ? [] : [createCollection, separator, createDatabase, dropDatabase];
 	}

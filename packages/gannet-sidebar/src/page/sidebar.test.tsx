@@ -1,4 +1,4 @@
-import { type FakeDatabases, FakeDataService } from '@gannet/data-service-types';
+import { type FakeDatabases, FakeDataService, plainInstance } from '@gannet/data-service-types';
 import { globalAppRegistry } from '@gannet/gannet-app-registry';
 import { createServiceProvider } from '@gannet/gannet-app-registry/page';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
@@ -179,6 +179,20 @@ test('who may only read is offered nothing else', async () => {
 	expect(await getButtons('shop')).toEqual([]);
 	expect(await getButtons('orders')).toEqual(['Open in new tab']);
 	expect(await getMenu(connection)).toEqual(['Show connection info', 'Refresh databases', 'Disconnect']);
+});
+
+test('missing rights take nothing away that concerns the connection alone', async () => {
+	const dataService = new FakeDataService(databases);
+	const privileges = [{ resource: { db: 'shop', collection: '' }, actions: ['find', 'hostInfo'] }];
+	const auth = { ...plainInstance.auth, privileges };
+	dataService.answers.instance = async () => ({ ...plainInstance, auth });
+	const { getMenu } = await openSidebar({ dataService });
+	const shared = ['Open VeltoDB shell', 'Show connection info', 'Refresh databases', 'Disconnect'];
+	expect(await getMenu('shop')).toEqual(shared);
+	expect(await getMenu(connection)).toEqual([
+		...['Edit connection', 'Copy connection string', 'Favorite connection'],
+		...['Duplicate connection', 'Remove connection', ...shared],
+	]);
 });
 
 test('where no connections may be created, none can be edited or copied', async () => {
