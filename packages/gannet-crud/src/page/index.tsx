@@ -65,9 +65,7 @@ const GannetDocuments = registerGannetPlugin(
 			on(globalAppRegistry, 'view-edited', (ns, about) => {
 				if (isHere(ns, about)) store.followWrite();
 			});
-			addCleanup(
-				protectWork(() => store.hasUnsavedEdits() && `unsaved documents of ${props.namespace}`, workspaces.tabId),
-			);
+			addCleanup(protectWork(store.describeUnsavedEdits, workspaces.tabId));
 			addCleanup(
 				protectWork(() => {
 					const title = store.getEditedDialog();

@@ -309,14 +309,25 @@ test('what the user is writing outlives refreshes, also one that fails, other pa
 	const documents = range(100);
 	const { answers, apply, store } = create({ documents });
 	await apply();
-	const [edited, other] = store.state.docs;
+	const [edited] = store.state.docs;
 	edited.startEditing();
 	edited.get('size')?.edit(2);
-	other.startEditing();
 	const { find } = answers;
-	answers.find = async () => {
+	const fail = async () => {
 		throw new Error('connection closed');
 	};
+	answers.find = fail;
+	await apply({ filter: { size: 1 } });
+	expect(store.state.docs).toEqual([]);
+	const lost = `unsaved documents of ${namespace}`;
+	expect(store.describeUnsavedEdits()).toBe(`${lost} (_id 0)`);
+	answers.find = find;
+	await apply();
+	expect(store.state.docs[0]).toBe(edited);
+
+	const [, other] = store.state.docs;
+	other.startEditing();
+	answers.find = fail;
 	await store.actions.refreshDocuments();
 	expect(store.state.error?.message).toBe('connection closed');
 	answers.find = find;
@@ -328,7 +339,12 @@ test('what the user is writing outlives refreshes, also one that fails, other pa
 	expect([store.state.docs[1] === other, store.state.hasNewer]).toEqual([true, true]);
 
 	await store.actions.getPage(1);
-	expect(store.hasUnsavedEdits()).toBe(true);
+	for (const doc of store.state.docs.slice(0, 5)) {
+		doc.startEditing();
+		doc.get('size')?.edit(2);
+	}
+	expect(store.describeUnsavedEdits()).toBe(`${lost} (_id 0, 25, 26, 27, 28 and 1 more)`);
+	for (const doc of store.state.docs) doc.finishEditing();
 	await apply({ project: { size: 1 } });
 	expect(store.state.docs[0]).not.toBe(edited);
 	await apply();
@@ -338,7 +354,7 @@ test('what the user is writing outlives refreshes, also one that fails, other pa
 	edited.finishEditing();
 	await store.actions.refreshDocuments();
 	expect(store.state.docs[0]).not.toBe(edited);
-	expect(store.hasUnsavedEdits()).toBe(false);
+	expect(store.describeUnsavedEdits()).toBe(false);
 });
 
 test('documents that are read while another one is written are read once more', async () => {
@@ -492,9 +508,9 @@ test('of documents with one id none is written to when the user may not read the
 		{ _id: 2, region: 'eu' },
 	];
 	const { dataService, answers, apply, store } = create({ documents });
-	answers.find = async (ns, filter) => {
+	answers.find = async (ns, filter, { limit } = {}) => {
 		if (ns !== namespace) throw new Error('not authorized');
-		return documents.filter(({ _id }) => _id === (filter._id ?? _id));
+		return documents.filter(({ _id }) => _id === (filter._id ?? _id)).slice(0, limit);
 	};
 	const write = vi.fn();
 	answers.deleteOne = async (_ns, filter) => {
@@ -654,7 +670,7 @@ test('a text in which fields were put in other places replaces the document, unl
 	doc.startEditing();
 	doc.setModifiedEJSONString('{ "_id": 1, "b": 2, "a": 1 }');
 	store.actions.viewChanged('Table');
-	expect(store.hasUnsavedEdits()).toBe(true);
+	expect(store.describeUnsavedEdits()).toBe('unsaved documents of shop.orders (_id 1)');
 	await store.actions.updateDocument(doc);
 	const [, query, replacement] = replace.mock.calls[0] as unknown as [string, PlainDocument, PlainDocument];
 	expect(Object.keys(replacement)).toEqual(['_id', 'b', 'a']);
@@ -704,12 +720,11 @@ test('exactly the update that stands in the editor runs, on the documents that a
 	expect(options.abortSignal.aborted).toBe(true);
 	expect(updateMany.mock.calls).toEqual([[namespace, { a: 1 }, { $set: { b: 2 } }, { collation, hint }]]);
 	expect(readToast(openToast)).toEqual(['success', '7 documents have been updated.']);
+	await store.actions.updateBulkUpdatePreview('{ $set: ');
 	call.release();
 	await preview;
-	expect(store.state.bulkUpdate.isOpen).toBe(false);
-
-	await store.actions.updateBulkUpdatePreview('{ $set: ');
-	expect(store.state.bulkUpdate.syntaxError).toBeInstanceOf(SyntaxError);
+	const { isOpen, preview: shown, syntaxError, serverError } = store.state.bulkUpdate;
+	expect([isOpen, shown.changes, serverError, syntaxError]).toEqual([false, [], undefined, expect.any(SyntaxError)]);
 	await store.actions.updateBulkUpdatePreview('5');
 	expect(store.state.bulkUpdate.syntaxError?.message).toBe('The provided definition is invalid.');
 });

@@ -41,7 +41,7 @@ import {
 	toggleInsertDocument,
 	updateJsonDoc,
 } from './insert';
-import { cancelOperation, getPage, hasUnsavedEdits, refreshDocuments, showNewer } from './refresh';
+import { cancelOperation, describeUnsavedEdits, getPage, refreshDocuments, showNewer } from './refresh';
 
 /** One number for all tabs. A tab reads it when it opens. */
 const pageSizeKey = 'gannet_crud-max_docs_per_page';
@@ -140,7 +140,7 @@ export class CrudStore extends StateStore<CrudState> implements Crud {
 			controller?.abort(new AbortError());
 	}
 
-	hasUnsavedEdits = () => hasUnsavedEdits(this);
+	describeUnsavedEdits = () => describeUnsavedEdits(this);
 
 	/** The title of a dialog that would lose something. It stays open while another tab is shown, but isn't drawn then. */
 	getEditedDialog(): string | undefined {

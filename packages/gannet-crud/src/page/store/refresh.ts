@@ -6,6 +6,7 @@ import { ExplainPlan } from '@gannet/gannet-explain-plan';
 import { isQueryEqual, toFindOptions } from '@gannet/gannet-query-bar/page';
 import { AbortError } from '@gannet/gannet-utils';
 import pick from 'lodash/pick';
+import truncate from 'lodash/truncate';
 import { type Crud, type CrudState, hasOpenDialog, modeForTelemetry, topOfDocuments, trackEvent } from './crud-state';
 import { getIdText } from './document-id';
 import { fetchDocumentCount, fetchDocuments, fetchShardKeys } from './fetch-documents';
@@ -14,6 +15,7 @@ import { keepOpenFields } from './keep-open-fields';
 const source = 'crud';
 const maxCountTime = 5000;
 const loadingDebounce = 200;
+const maxNamedIds = 5;
 
 /** Milliseconds that a query may take to be run again by itself, only because others write. */
 const maxTimeToFollow = 2000;
@@ -241,8 +243,14 @@ const isInUse = (document: Document) => document.editing || document.markedForDe
 const isUnsaved = (document: Document) =>
 	document.editing && (document.isModified() || document.modifiedEJSONString !== null);
 
-/** Closing the tab would lose something. */
-export const hasUnsavedEdits = ({ edited, state }: Crud): boolean => [...edited, ...state.docs].some(isUnsaved);
+/** Names the documents whose edits end with the tab: they may be out of sight, behind another query. */
+export function describeUnsavedEdits({ collection, edited, state }: Crud): string | false {
+	const unsaved = [...new Set([...edited, ...state.docs])].filter(isUnsaved);
+	if (unsaved.length === 0) return false;
+	const ids = unsaved.slice(0, maxNamedIds).map(document => truncate(document.getStringId() ?? '', { length: 40 }));
+	const others = unsaved.length > maxNamedIds ? ` and ${unsaved.length - maxNamedIds} more` : '';
+	return `unsaved documents of ${collection.namespace} (_id ${ids.join(', ')}${others})`;
+}
 
 const newResultId = () => Math.floor(Math.random() * 2 ** 53);
 
