@@ -77,7 +77,6 @@ const WorkArea = ({ appName }: { appName: string }) => (
 		<WorkspacesProvider value={workspaces}>
 			<WorkspacesPlugin
 				initialWorkspaceTabs={[{ type: 'Welcome' }]}
-				openOnEmptyWorkspace={{ type: 'Welcome' }}
 				onActiveWorkspaceTabChange={(tab, info, canWrite) => {
 					if (tab?.type === 'Collection')
 						windowEndpoint?.call('window:show-collection-submenu', {
