@@ -1,10 +1,11 @@
+import dns from 'node:dns';
 import { EventEmitter, once } from 'node:events';
-import { createServer } from 'node:net';
+import { type AddressInfo, createServer } from 'node:net';
 import { kDecorateResult, VeltoServerSelectionError } from '@gannet/driver';
 import { VeltoClient } from '@gannet/driver/host';
 import { startDeployment } from '@gannet/test-deployment/host';
 import { cloudDomain } from '@gannet/veduziv-urezu-dave';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { usesTLS } from './connection-string-options';
 import { forwardEvents } from './forward-events';
 import { connectVeltoClient, hookLogger, isHumanOidcFlow, RidgelineConnectionState } from './index';
@@ -66,7 +67,28 @@ test('a server that is known by another name, which leads nowhere, is told by bo
 	const { client } = await connect(`veltodb://${host}/?directConnection=true`);
 	expect(await client.db('admin').command({ ping: 1 })).toMatchObject({ ok: 1 });
 	await client.close();
+	await expect(connect(`veltodb://${host}/?replicaSet=other`)).rejects.toThrow(
+		/^None of the hosts belongs to the replica set other$/,
+	);
 	await deployment.close();
+});
+
+test('whoever the cloud service turns away while the connection is secured learns of the access list', async () => {
+	const alert = Buffer.from([0x15, 3, 3, 0, 2, 2, 80]); // a fatal "internal error"
+	const server = createServer(socket => socket.on('error', () => {}).once('data', () => socket.end(alert)));
+	await once(server.listen(0, '127.0.0.1'), 'listening');
+	const localhost = [{ address: '127.0.0.1', family: 4 }];
+	const answer = (_: string, __: object, callback: (error: null, found: object[]) => void) => callback(null, localhost);
+	const lookup = vi.spyOn(dns, 'lookup').mockImplementation(answer as never);
+	onTestFinished(() => {
+		lookup.mockRestore();
+		server.close();
+	});
+	const { port } = server.address() as AddressInfo;
+	const uri = `veltodb://a.${cloudDomain}:${port}/?tls=true`;
+	await expect(connectVeltoClient(uri, {}, new EventEmitter(), VeltoClient)).rejects.toThrow(
+		/internal error.*Network Access List/s,
+	);
 });
 
 test.each([

@@ -55,6 +55,10 @@ const isTLSRefusal = (code: unknown) => typeof code === 'string' && /^ERR_(?:SSL
 export const isTLSError = (error: unknown): boolean =>
 	someInChain(error, ({ code }) => certificateCodes.has(code) || isTLSRefusal(code));
 
+/** With this the cloud service ends connections from addresses that aren't on the Network Access List. */
+export const isInternalTLSAlert = (error: unknown): boolean =>
+	someInChain(error, ({ code }) => String(code).endsWith('ALERT_INTERNAL_ERROR'));
+
 /** Whether waiting won't help: the server can't be found or reached, or refuses to speak to us. */
 export const isFastFailureConnectionError = (error: unknown): boolean =>
 	someInChain(error, ({ name, message, code }) => {

@@ -1,9 +1,14 @@
 import type { EventEmitter } from 'node:events';
 import { ConnectionString } from '@gannet/connection-string';
 import { VeltoNetworkError } from '@gannet/driver';
-import type { ServerHeartbeatFailedEvent, ServerHeartbeatSucceededEvent, VeltoClient } from '@gannet/driver/host';
+import type {
+	ServerHeartbeatFailedEvent,
+	ServerHeartbeatSucceededEvent,
+	TopologyDescription,
+	VeltoClient,
+} from '@gannet/driver/host';
 import { cloudDomain } from '@gannet/veduziv-urezu-dave';
-import { isFastFailureConnectionError, isTLSError } from './connection-errors';
+import { isFastFailureConnectionError, isInternalTLSAlert, isTLSError } from './connection-errors';
 
 const ridgelineConnectVersion = '1.0.0';
 
@@ -53,14 +58,16 @@ export async function connectWithFailFast(uri: string, client: VeltoClient, logg
 			await closing;
 			[error = error] = failures.values();
 		}
-		const isUnreachable = closing || error.name === 'VeltoServerSelectionError';
-		if (ownName && isUnreachable && !isTLSError(error)) {
+		const { reason } = error as { reason?: TopologyDescription };
+		const isTriedByOwnName = ownName && (closing ? failures : reason?.servers)?.has(ownName);
+		if (isTriedByOwnName && !isTLSError(error)) {
 			throw new VeltoNetworkError(
 				`The server calls itself ${ownName}, which can't be reached from here. Turn on 'Direct Connection' to use ${typedHost} alone.`,
 				{ cause: error },
 			);
 		}
-		if (error.name === 'VeltoServerSelectionError' && leadsToCloud(uri)) error.message += accessListHint;
+		const isLockedOut = error.name === 'VeltoServerSelectionError' || isInternalTLSAlert(error);
+		if (isLockedOut && leadsToCloud(uri)) error.message = error.message.trimEnd() + accessListHint;
 		throw error;
 	} finally {
 		client.off('serverHeartbeatFailed', onFailed).off('serverHeartbeatSucceeded', onSucceeded);
