@@ -720,9 +720,16 @@ test('exactly the update that stands in the editor runs, on the documents that a
 	expect(options.abortSignal.aborted).toBe(true);
 	expect(updateMany.mock.calls).toEqual([[namespace, { a: 1 }, { $set: { b: 2 } }, { collation, hint }]]);
 	expect(readToast(openToast)).toEqual(['success', '7 documents have been updated.']);
-	await store.actions.updateBulkUpdatePreview('{ $set: ');
 	call.release();
 	await preview;
+
+	// A late answer says nothing about a newer text.
+	const late = dataService.hold('previewUpdate');
+	const latePreview = store.actions.updateBulkUpdatePreview('{ $set: { b: 3 } }');
+	await late.called;
+	await store.actions.updateBulkUpdatePreview('{ $set: ');
+	late.release();
+	await latePreview;
 	const { isOpen, preview: shown, syntaxError, serverError } = store.state.bulkUpdate;
 	expect([isOpen, shown.changes, serverError, syntaxError]).toEqual([false, [], undefined, expect.any(SyntaxError)]);
 	await store.actions.updateBulkUpdatePreview('5');
