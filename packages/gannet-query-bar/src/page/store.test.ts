@@ -119,6 +119,7 @@ test('each sub-tab has its own applied query and learns of newer ones', () => {
 
 	preferences.maxTimeMS = 5000;
 	expect(store.dispatch(applyQuery('schema'))).toBeUndefined();
+	expect(store.getState().fields.maxTimeMS.valid).toBe(false); // which tells the user why
 	expect(last('schema')).toEqual(defaultQuery);
 	expect(store.dispatch(resetQuery('schema'))).toBe(true);
 	expect(last()).toEqual(defaultQuery);

@@ -160,9 +160,9 @@ export const changeQuery =
 export const applyQuery =
 	(source: QuerySource): QueryBarThunk<AppliedQuery | undefined> =>
 	(dispatch, getState, services) => {
-		// The fields are read anew: the preferences may have changed since the text was typed.
-		const limit = getMaxTimeMSLimit(services);
-		const fields = readAnew(getState().fields, limit);
+		// The limit in the settings may have changed since "Max Time MS" was typed, which the field has to show then.
+		const fields = readAnew(getState().fields, getMaxTimeMSLimit(services));
+		dispatch({ type: 'gannet-query-bar/ChangeField', name: 'maxTimeMS', value: fields.maxTimeMS });
 		if (!areFieldsValid(fields)) return;
 		const query = queryFromFields(fields);
 		dispatch({ type: 'gannet-query-bar/ApplyQuery', query, source });
