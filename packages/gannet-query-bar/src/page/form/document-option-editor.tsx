@@ -13,18 +13,22 @@ import { applyFromHistory, historyItemsFor } from '../history';
 import { type QueryOption, queryOptions } from '../query-options';
 import { queryBarStore } from '../store';
 
+type EditorProps = ComponentProps<typeof CodemirrorInlineEditor>;
+type Editor = NonNullable<EditorHandle['editor']>;
+
 /** Shift and Enter begin a new line. */
-const commands = [
+const commands: EditorProps['commands'] = [
 	{
 		key: 'Enter',
-		run({ dom }: { dom: HTMLElement }) {
-			dom.closest('form')?.requestSubmit();
+		run(editor) {
+			const text = editor.state.doc.toString();
+			// Fields such as `name: "x"` lack their braces once the whole text was typed over.
+			if (text.includes(':') && !isReadable(text) && isReadable(`{${text}}`)) addBraces(editor);
+			editor.dom.closest('form')?.requestSubmit();
 			return true;
 		},
 	},
 ];
-
-type EditorProps = ComponentProps<typeof CodemirrorInlineEditor>;
 
 interface DocumentOptionEditorProps
 	extends Pick<
@@ -108,16 +112,19 @@ function beginDocument(handle: EditorHandle | null, isCompleting: boolean) {
 	const { editor } = handle;
 	const { doc } = editor.state;
 	if (isBlank(handle.editorContents)) handle.openBraces();
-	else if (/^[\w$'"]/.test(doc.line(1).text)) {
-		// The braces go around a name that quick hands have begun by now.
-		const braces = [
-			{ from: 0, insert: '{' },
-			{ from: doc.length, insert: '}' },
-		];
-		editor.dispatch({ changes: braces });
-	} else return;
+	// Quick hands have begun a name by now.
+	else if (/^[\w$'"]/.test(doc.line(1).text)) addBraces(editor);
+	else return;
 	if (isCompleting) handle.startCompletion();
 }
+
+const addBraces = (editor: Editor) =>
+	editor.dispatch({
+		changes: [
+			{ from: 0, insert: '{' },
+			{ from: editor.state.doc.length, insert: '}' },
+		],
+	});
 
 /** A whole document that is pasted between empty braces takes their place. */
 function pasteDocument(handle: EditorHandle | null, event: ClipboardEvent) {

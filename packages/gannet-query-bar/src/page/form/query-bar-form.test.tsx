@@ -100,6 +100,20 @@ test('the braces also come around what quick hands have typed before them', asyn
 	expect(onApply.mock.calls).toMatchObject([[{ filter: { a: 1 } }]]);
 });
 
+test('fields that are typed over a whole filter get their braces with Enter, other texts are left alone', async () => {
+	await open();
+	await enter('Filter');
+	await userEvent.keyboard('a: 1{Enter}{Control>}a{/Control}b: 2, c: "x"{Enter}');
+	await expect.element(option('Filter')).toHaveTextContent('{b: 2, c: "x"}');
+	expect(onApply.mock.lastCall).toMatchObject([{ filter: { b: 2, c: 'x' } }]);
+	for (const text of ['NaN', 'b: 2}, {{c: 3', 'f() {{ return "a: 1" }']) {
+		await userEvent.keyboard(`{Control>}a{/Control}${text}{Enter}`);
+		await expect.element(page.getByRole('alert')).toBeVisible();
+		await expect.element(option('Filter')).toHaveTextContent(text.replaceAll('{{', '{'));
+	}
+	expect(onApply).toHaveBeenCalledTimes(2);
+});
+
 test('whoever types the braces has one pair, and neither Enter nor Tab chooses an earlier query', async () => {
 	await open({ recents: [{ filter: { a: 12 } }] });
 	await enter('Filter');
