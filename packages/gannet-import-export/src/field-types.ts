@@ -53,6 +53,8 @@ const words = new Map<string, DetectedType>([
 
 const objectIdText = /^(ObjectId\()?([0-9a-fA-F]{24})\)?$/;
 const numberText = /^\s*-?(\d+\.?|\.\d+|\d+\.\d+)([eE][-+]?\d+)?\s*$/;
+/** As exports write them. */
+const noFiniteNumber = /^\s*(NaN|[-+]?Infinity)\s*$/;
 const leadingZeros = /^\s*-?0\d/;
 const dateTimeText =
 	/^(((\d{4}|[+-]\d{6})-[01]\d-[0-3]\d[T ][0-2]\d:[0-5]\d:[0-5]\d\.\d+([+-][0-2]\d:[0-5]\d|Z))|(\d{4}-[01]\d-[0-3]\dT[0-2]\d:[0-5]\d:[0-5]\d([+-][0-2]\d:[0-5]\d|Z))|(\d{4}-[01]\d-[0-3]\dT[0-2]\d:[0-5]\d([+-][0-2]\d:[0-5]\d|Z)))$/;
@@ -112,22 +114,23 @@ export function castFieldValue(text: string, type: FieldType | DetectedType, isD
 		throw new Error(`"${text}" ${reason}`);
 	};
 	const number = Number(text);
+	const refuseNumber = (label: string) =>
+		refuse(Number.isNaN(number) ? 'is not a number' : `doesn't fit into ${label}`);
 	switch (type) {
 		case 'int':
-			return number === (number | 0) ? new Int32(number) : refuse('is not a number');
+			return number === (number | 0) ? new Int32(number) : refuseNumber('Int32');
 		case 'long':
-			return new Long(readLong(text) ?? refuse('is not a number'));
+			return new Long(readLong(text) ?? refuseNumber('Long'));
 		case 'double':
-			if (Number.isNaN(number)) refuse('is not a number');
-			if (!Number.isFinite(number) && /\d/.test(text)) refuse('is too large a number');
-			return new Double(number);
+			return Number.isFinite(number) || noFiniteNumber.test(text) ? new Double(number) : refuseNumber('Double');
 		case 'number': {
-			const detected = numberText.test(text) ? detectNumber(text) : detectFieldType(text, '');
-			if (!isNumber(detected)) refuse(`is not a number (found "${detected}")`);
+			const isDecimal = numberText.test(text);
+			const detected = isDecimal ? detectNumber(text) : detectFieldType(text, '');
+			if (!isNumber(detected)) refuse(isDecimal ? 'is too large a number' : `is not a number (found "${detected}")`);
 			return castFieldValue(text, detected);
 		}
 		case 'timestamp':
-			return new Timestamp(readLong(text, true) ?? refuse('is not a number'));
+			return new Timestamp(readLong(text, true) ?? refuseNumber('Timestamp'));
 		case 'decimal':
 			return new Decimal128(text);
 		case 'boolean':
