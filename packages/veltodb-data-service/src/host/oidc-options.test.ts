@@ -3,6 +3,7 @@ import { getAllowedHosts, getOIDCOptions } from './oidc-options';
 
 test.each([
 	['veltodb+srv://c0.x.example.net/', ['*.x.example.net']],
+	['veltodb+srv://shop.com./', ['shop.com', '*.shop.com']],
 	['veltodb://c0.x.example.net:27017,c0.x.example.net:27018/', ['c0.x.example.net']],
 	['veltodb://[::1]:27017,10.0.0.1:27017,db/', ['::1', '10.0.0.1', 'db']],
 ])('%s may learn the token as %o', (connectionString, hosts) =>

@@ -32,11 +32,13 @@ export function getOIDCOptions(
 /** The hosts that may learn the user's token: those of the connection string, or where an SRV record may lead. */
 export function getAllowedHosts(connectionString: string): string[] {
 	const { hosts, isSRV } = new ConnectionString(connectionString, { looseValidation: true });
-	const allowed = hosts.map(host => {
+	const allowed = hosts.flatMap(host => {
 		const name = host.replace(/:\d+$/, '');
 		if (name.startsWith('[')) return name.slice(1, -1);
-		const isAddress = /^\d+(\.\d+){3}$/.test(name);
-		return isSRV && !isAddress && name.includes('.') ? name.replace(/^[^.]*/, '*') : name;
+		if (!isSRV || /^\d+(\.\d+){3}$/.test(name)) return name;
+		const labels = name.split('.').filter(Boolean); // a dot at the end has none behind it
+		// A name as short as "shop.com" is a domain by itself: "com" belongs to everybody.
+		return labels.length < 3 ? [labels.join('.'), `*.${labels.join('.')}`] : ['*', ...labels.slice(1)].join('.');
 	});
 	return [...new Set(allowed)];
 }

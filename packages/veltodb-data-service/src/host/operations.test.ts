@@ -475,12 +475,14 @@ test('a sample is what the server picks by chance', async () => {
 		{},
 		{ fallbackReadPreference: 'secondaryPreferred' },
 	);
+	await dataService.sample('shop.orders', { limit: 200 });
 	expect(commands.map(plain)).toMatchObject([
 		{ pipeline: [{ $sample: { size: 1000 } }], allowDiskUse: true },
 		{
 			pipeline: [{ $match: { a: 1 } }, { $sample: { size: 0 } }, { $project: { a: 1 } }],
 			$readPreference: { mode: 'secondaryPreferred' },
 		},
+		{ pipeline: [{ $sample: { size: 200 } }] },
 	]);
 });
 
@@ -488,7 +490,6 @@ test.each<[SampleQuery, ids: number[]]>([
 	[{ sort: [['a', -1]], limit: 2 }, [2, 3]],
 	[{ sort: { a: 'asc' } as never, skip: 1 }, [2, 3]],
 	[{ sort: { $natural: -1 }, limit: 1 }, [3]],
-	[{ query: { a: { $gt: 1 } }, limit: 1 }, [2]],
 ])('of %j, only what a find gives is sampled', async (query, ids) => {
 	const documents = [1, 3, 2].map((a, index) => ({ _id: index + 1, a }));
 	await insert('sampled', documents);

@@ -8,11 +8,12 @@ const resolve = (text: string, servers: [string, number?][], texts: string[][] |
 	const resolveTxt = vi.fn(async () => (typeof texts === 'string' ? fail(texts) : texts));
 	return { answer: resolveConnectionString(text, { resolveSrv, resolveTxt }), resolveSrv, resolveTxt };
 };
-const two: [string, number?][] = [['a.shop.example'], ['B.Shop.example', 27018]];
+const two: [string, number?][] = [['a.shop.example'], ['B.Shop.example.', 27018]];
 
 test.each([
 	['veltodb://plain:1', undefined, 'veltodb://plain:1'],
 	['veltodb+srv://db.shop.example', undefined, 'veltodb://a.shop.example,B.Shop.example:27018/?tls=true'],
+	['veltodb+srv://db.shop.example./', undefined, 'veltodb://a.shop.example,B.Shop.example:27018/?tls=true'],
 	['veltodb+srv://SHOP.example', undefined, 'veltodb://a.shop.example,B.Shop.example:27018/?tls=true'],
 	[
 		'veltodb+srv://me:p%40ss@DB.shop.example/orders?ssl=false&authSource=mine&srvMaxHosts=2',
@@ -47,6 +48,7 @@ test.each([
 	['veltodb+srv://db.shop.example', [['a.workshop.example']], [], foreign],
 	['veltodb+srv://shop.com', [['evil.com']], [], `${foreign}: evil.com isn't part of the domain of shop.com`],
 	['veltodb+srv://shop.com', [['workshop.com']], [], foreign],
+	['veltodb+srv://shop.com./', [['evil.com.']], [], foreign],
 	['veltodb+srv://db.shop.example,db.other.example', two, [], foreign],
 	['veltodb+srv://db.shop.example', two, [['authSource=a'], ['authSource=b']], 'Multiple text records not allowed'],
 	[

@@ -19,7 +19,7 @@ export async function resolveConnectionString(text: string, queries: DnsQueries 
 	if (!text.startsWith('veltodb+srv://')) throw new Error('Unknown URL scheme');
 	const connectionString = new ConnectionString(text, { looseValidation: true });
 	const { searchParams: params, hosts } = connectionString;
-	const name = hosts.join(); // several are no name, and DNS will say so
+	const name = withoutFinalDot(hosts.join()); // several are no name, and DNS will say so
 	if (/:\d*$/.test(name)) throw new Error('veltodb+srv:// URL cannot have port number');
 
 	const [found, published] = await Promise.all([
@@ -36,8 +36,9 @@ export async function resolveConnectionString(text: string, queries: DnsQueries 
 }
 
 async function findHosts(name: string, service: string, queries: DnsQueries): Promise<string[]> {
-	const records = await queries.resolveSrv(`_${service}._tcp.${name}`);
-	if (!records?.length) throw new Error('No addresses found at host');
+	const answer = await queries.resolveSrv(`_${service}._tcp.${name}`);
+	if (!answer?.length) throw new Error('No addresses found at host');
+	const records = answer.map(({ name, port }) => ({ name: withoutFinalDot(name), port }));
 	const stranger = records.find(record => !isPlainName(record.name) || !isOfDomain(record.name, name));
 	if (stranger) {
 		throw new Error(
@@ -46,6 +47,9 @@ async function findHosts(name: string, service: string, queries: DnsQueries): Pr
 	}
 	return records.map(({ name, port }) => (port && port !== defaultPort ? `${name}:${port}` : name));
 }
+
+/** DNS takes names with and without it. */
+const withoutFinalDot = (name: string) => name.replace(/\.$/, '');
 
 /** Names come from outside: one with a comma would bring in a further host. */
 const isPlainName = (name: string) => /^[\w.-]+$/.test(name);

@@ -137,8 +137,9 @@ const samplePipeline = ({ query = {}, sort, skip, limit, size = 1000, fields = {
 	...(Object.keys(query).length ? [{ $match: query }] : []),
 	...(sort && (skip || limit) && !isNatural(sort) ? [{ $sort: formatSort(sort as driver.Sort) }] : []),
 	...(skip ? [{ $skip: skip }] : []),
-	...(limit ? [{ $limit: limit }] : []),
-	{ $sample: { size } },
+	// Without an order any documents will do, and chance picks better ones than the first.
+	...(limit && (sort || skip) ? [{ $limit: limit }] : []),
+	{ $sample: { size: limit ? Math.min(limit, size) : size } },
 	...(Object.keys(fields).length ? [{ $project: fields }] : []),
 ];
 
