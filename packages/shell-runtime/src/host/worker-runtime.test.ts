@@ -233,14 +233,14 @@ test('a shell that ends is replaced by a new one, and the user hears of it', asy
 	running.catch(() => {});
 	await expect.poll(async () => (await deployment.run('shop', { count: 'orders' })).n).toBe(3);
 	endThread();
-	await expect(running).rejects.toThrow(/may be done\.$/);
+	await expect(running).rejects.toThrow(/begins anew.* may be done\.$/);
 	expect(written).toEqual(['shop.orders']);
 	expect(await run('typeof lost')).toMatchObject({ printable: 'undefined' });
 	expect(threads).toBe(2);
 	const asking = runtime.getShellPrompt(); // nobody reads what becomes of this
 	endThread();
 	await expect(asking).rejects.toThrow();
-	expect(printed).toEqual(Array(2).fill(expect.stringContaining('variables are gone')));
+	expect(printed).toEqual([expect.stringMatching(/variables are gone\.$/)]);
 
 	await run('1');
 	const interrupted = runtime.interrupt();
@@ -262,7 +262,7 @@ test('a new shell goes on in the database of the one before, and runs nothing ag
 	endThread();
 	const early = run('db.orders.insertOne({})');
 	endThread(); // before the command has begun
-	await expect(early).rejects.toThrow('before the command began');
+	await expect(early).rejects.toThrow(/variables are gone\.$/);
 	expect([await runtime.getShellPrompt(), await countOld()]).toEqual([expect.stringMatching(/old> $/), 1]);
 	await run('db.dropDatabase(); db = db.getVelto().startSession().getDatabase("new")');
 	expect(await end()).toMatch(/new> $/);

@@ -32,7 +32,7 @@ function settles(answer: Promise<unknown>): Promise<boolean> {
 
 const maxAttempts = 5;
 
-const restartMessage = 'The shell has ended unexpectedly and begins anew. Its variables are gone.';
+const restartMessage = 'The shell has ended unexpectedly and begins anew. Its variables are gone';
 
 /** A shell in a thread of its own, which is started anew by the first call after it has ended. */
 export class WorkerRuntime implements Omit<Runtime, 'setEvaluationListener'> {
@@ -42,6 +42,8 @@ export class WorkerRuntime implements Omit<Runtime, 'setEvaluationListener'> {
 	#interruption?: Promise<boolean>;
 	/** The last current database, in which a new shell begins. */
 	#database?: string;
+	/** How many typed commands run. Their errors are shown, those of completions and prompts are not. */
+	#commands = 0;
 	/** What scripts have written since others were last told. */
 	readonly #written = new Set<string>();
 
@@ -51,9 +53,12 @@ export class WorkerRuntime implements Omit<Runtime, 'setEvaluationListener'> {
 	}
 
 	async evaluate(code: string, options?: EvaluationOptions): Promise<RuntimeResult> {
+		const step = options?.isTyped ? 1 : 0;
+		this.#commands += step;
 		try {
 			return await this.#call(worker => worker.evaluate(code, options));
 		} finally {
+			this.#commands -= step;
 			this.#tellWritten();
 		}
 	}
@@ -162,9 +167,11 @@ export class WorkerRuntime implements Omit<Runtime, 'setEvaluationListener'> {
 	}
 
 	#restart(session: Session): void {
-		if (session.isOpen) this.#options.listener.onPrint([{ type: null, printable: restartMessage }]);
-		const unsure = 'The command has ended with its shell. What it was doing may be done.';
-		this.#end(session, new Error(session.isOpen ? unsure : 'The shell has ended before the command began.'));
+		if (session.isOpen && !this.#commands) {
+			this.#options.listener.onPrint([{ type: null, printable: `${restartMessage}.` }]);
+		}
+		const unsure = session.isOpen ? ', and what the command was doing may be done' : '';
+		this.#end(session, new Error(`${restartMessage}${unsure}.`));
 	}
 
 	/** The next call begins anew. */
