@@ -63,7 +63,9 @@ async function open(
 	const press = (name: string) => screen.getByRole('button', { name, exact: true }).click();
 	const apply = async () => {
 		await press('Apply');
-		await screen.getByRole('dialog').getByRole('button', { name: 'Confirm' }).click();
+		const question = screen.getByRole('dialog');
+		await expect.element(question).toHaveTextContent('shop.orders on ');
+		await question.getByRole('button', { name: 'Confirm' }).click();
 	};
 	return { screen, dataService, saved, editor, write, press, apply };
 }
@@ -143,6 +145,17 @@ test('rules that somebody else has stored meanwhile are not replaced unseen', as
 	const { length } = saved;
 	await apply();
 	await expect.poll(() => saved.length).toBe(length + 1);
+});
+
+test('the first rules, if somebody else has made them, are there to be read', async () => {
+	const { screen, dataService, editor, press } = await open();
+	await expect.element(screen.getByText('Create validation rules')).toBeVisible();
+	await dataService.updateCollection('shop.orders', { validator: { owner } });
+	await screen.getByRole('tab', { name: 'Documents' }).click();
+	await screen.getByRole('tab', { name: 'Validation' }).click();
+	await expect.element(editor).toHaveAttribute('aria-readonly', 'true');
+	await press('Edit rules');
+	await expect.element(editor).toHaveFocus();
 });
 
 test('rules that could not be read cannot be replaced', async () => {

@@ -12,13 +12,17 @@ export interface EditMode {
 	readonly isEditingEnabledByUser: boolean;
 }
 
-export function reduceEditMode(mode: EditMode, action: ValidationAction): EditMode {
+/** `hadNoRules` tells whether the collection had none before the action. */
+export function reduceEditMode(mode: EditMode, action: ValidationAction, hadNoRules: boolean): EditMode {
 	switch (action.type) {
 		case 'validation/edit-mode/EDIT_MODE_CHANGED':
 			return { ...mode, ...action.editMode };
 		case 'validation/edit-mode/ENABLE_EDIT_RULES':
 		case 'gannet-schema-validation/validation/EmptyValidationFetched':
 			return { ...mode, isEditingEnabledByUser: true };
+		case 'gannet-schema-validation/validation/ValidationFetched':
+			// Nobody here has asked to edit the first rules, which somebody else has made.
+			return hadNoRules ? { ...mode, isEditingEnabledByUser: false } : mode;
 		case 'validation/edit-mode/DISABLE_EDIT_RULES':
 		case 'gannet-schema-validation/validation/ValidationCanceled':
 			return { ...mode, isEditingEnabledByUser: false };

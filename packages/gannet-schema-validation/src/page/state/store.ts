@@ -74,7 +74,7 @@ export const validationStore = createFeatureStore<ValidationState, ValidationSer
 			sampleDocuments: hasOtherRules ? initialSamples : reduceSamples(state.sampleDocuments, action),
 			isZeroState: reduceZeroState(state, action),
 			isLoaded: state.isLoaded || isLoading,
-			editMode: reduceEditMode(state.editMode, action),
+			editMode: reduceEditMode(state.editMode, action, state.isZeroState),
 		};
 	},
 );

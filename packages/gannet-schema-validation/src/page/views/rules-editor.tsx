@@ -8,7 +8,7 @@ import {
 	showConfirmation,
 	spacing,
 } from '@gannet/gannet-components/page';
-import { useConnectionTelemetry } from '@gannet/gannet-connections/page';
+import { placeNamespace, useConnectionInfo, useConnectionTelemetry } from '@gannet/gannet-connections/page';
 import {
 	CodemirrorMultilineEditor,
 	createValidationAutocompleter,
@@ -127,13 +127,16 @@ function ReadingFooter({ onEdit }: { onEdit: () => void }) {
 
 function EditingFooter() {
 	const dispatch = useDispatch();
+	const place = placeNamespace(
+		useSelector(state => state.namespace),
+		useConnectionInfo().title,
+	);
 	const { isChanged, isSaving, syntaxError } = useSelector(state => state.validation);
 	const { isGenerated, isInProgress } = useSelector(state => state.rulesGeneration);
 	const apply = async () => {
 		const isConfirmed = await showConfirmation({
 			title: 'Are you sure you want to apply these validation rules?',
-			description:
-				'These rules will be enforced on updates & inserts of your document. Please make sure you have reviewed the rules before applying them.',
+			description: `These rules will be enforced on updates & inserts of your document. Please make sure you have reviewed the rules before applying them. They are for ${place}.`,
 		});
 		if (isConfirmed) void dispatch(saveValidation());
 	};
