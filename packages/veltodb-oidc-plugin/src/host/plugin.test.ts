@@ -1,5 +1,6 @@
-import { EventEmitter } from 'node:events';
+import { EventEmitter, once } from 'node:events';
 import { Agent } from 'node:http';
+import { type AddressInfo, createServer } from 'node:net';
 import { startCertifiedProvider, startIdentityProvider, type TestIdentityProvider } from '@gannet/test-deployment/host';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import {
@@ -244,16 +245,32 @@ test('only an answer to this sign-in counts', async () => {
 	expect(JSON.stringify(log)).not.toContain(state);
 });
 
-test('nobody else on the machine signs in in the user’s place: the address that leads there works once', async () => {
+test('nobody else on the machine signs in in the user’s place: the address that leads there is for one browser', async () => {
 	const seen: Response[] = [];
 	const { ask } = createPlugin({
 		openBrowser: async ({ url }) => {
-			for (const _ of ['a stranger', 'the user']) seen.push(await fetch(url, { redirect: 'manual' }));
+			const visit = async (cookie = '') => seen.push(await fetch(url, { redirect: 'manual', headers: { cookie } }));
+			await visit();
+			const [cookie = '', ...attributes] = seen[0]?.headers.get('set-cookie')?.split('; ') ?? [];
+			expect(attributes).toEqual([`Path=${new URL(url).pathname}`, 'HttpOnly', 'SameSite=Lax']);
+			await visit(`other=1; ${cookie}`); // a slow page that is loaded again
+			await visit();
 		},
 	});
 	await expect(ask()).rejects.toThrow('was opened twice, perhaps by somebody else');
-	await vi.waitFor(() => expect(seen.map(({ status }) => status)).toEqual([307, 409]));
-	expect(seen[1]?.headers.has('location')).toBe(false);
+	await vi.waitFor(() => expect(seen.map(({ status }) => status)).toEqual([307, 307, 409]));
+	expect(seen.map(({ headers }) => headers.get('location'))).toEqual([expect.any(String), expect.any(String), null]);
+});
+
+test.each(['127.0.0.1', '::1'])('no browser is opened while somebody else listens at %s', async address => {
+	const stranger = createServer();
+	onTestFinished(() => void stranger.close());
+	await once(stranger.listen(0, address), 'listening');
+	const { port } = stranger.address() as AddressInfo;
+	const openBrowser = vi.fn(browse);
+	const { ask } = createPlugin({ openBrowser, redirectURI: `http://localhost:${port}/redirect` });
+	await expect(ask()).rejects.toThrow('EADDRINUSE');
+	expect(openBrowser).not.toHaveBeenCalled();
 });
 
 test.each<[string, OIDCPluginOptions]>([

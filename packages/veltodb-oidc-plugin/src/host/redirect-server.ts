@@ -4,6 +4,7 @@ import { lookup } from 'node:dns/promises';
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { networkInterfaces } from 'node:os';
 import { raceWithAbort } from '@gannet/gannet-utils';
 import { VeltoDBOIDCError } from './errors';
 import type { Emit } from './options';
@@ -44,9 +45,21 @@ interface Interface {
 	family: number;
 }
 
-/** Every address of a name, of the kinds that this machine has. */
+const loopback: readonly Interface[] = [
+	{ address: '127.0.0.1', family: 4 },
+	{ address: '::1', family: 6 },
+];
+
+/**
+ * Every address of a name, of the kinds that this machine has. For "localhost" browsers try both of its own, whatever the system
+ * says: another user who listens at the one that is left out would get the user's sign-in.
+ */
 async function getAllInterfaces(hostname: string): Promise<Interface[]> {
-	const found = await lookup(hostname, { all: true, hints: ADDRCONFIG });
+	const found: Interface[] = await lookup(hostname, { all: true, hints: ADDRCONFIG });
+	if (/(^|\.)localhost\.?$/.test(hostname)) {
+		const existing = Object.values(networkInterfaces()).flatMap(list => list?.map(({ address }) => address));
+		found.push(...loopback.filter(({ address }) => existing.includes(address)));
+	}
 	return [...new Map(found.map(entry => [entry.address, entry])).values()];
 }
 
@@ -78,7 +91,7 @@ export class RFC8252HTTPServer {
 	readonly #answer: RedirectServerRequestHandler;
 	/** One for each address of the host. */
 	#servers: Server[] = [];
-	readonly #redirects = new Map<string, { targetUrl: string; onAccessed: () => void; isUsed: boolean }>();
+	readonly #redirects = new Map<string, { targetUrl: string; onAccessed: () => void; cookie?: string }>();
 	/** The address with which the browser came back. */
 	#oidcParams?: string;
 	#accept!: (callbackUrl: string) => void;
@@ -152,7 +165,7 @@ export class RFC8252HTTPServer {
 		if (!listeningRedirectUrl) throw new Error('Cannot add redirect URL before server is listening');
 		const id = randomId();
 		const onAccessed = new Promise<void>(resolve => {
-			this.#redirects.set(id, { targetUrl, onAccessed: resolve, isUsed: false });
+			this.#redirects.set(id, { targetUrl, onAccessed: resolve });
 		});
 		return { localUrl: new URL(`/redirect/${id}`, listeningRedirectUrl).href, onAccessed };
 	}
@@ -229,8 +242,11 @@ export class RFC8252HTTPServer {
 		const redirect = this.#redirects.get(id);
 		if (method === 'GET' && folder === 'redirect' && redirect) {
 			emit('local-redirect-accessed', { id });
-			if (redirect.isUsed) return this.#refuseSecondVisit(req, res);
-			redirect.isUsed = true;
+			// The browser that came first may come again, as when its user reloads a slow page.
+			const cookies = req.headers.cookie?.split('; ') ?? [];
+			if (redirect.cookie && !cookies.includes(redirect.cookie)) return this.#refuseStranger(req, res);
+			redirect.cookie ??= `visitor=${randomId()}`;
+			res.setHeader('Set-Cookie', `${redirect.cookie}; Path=${url.pathname}; HttpOnly; SameSite=Lax`);
 			redirect.onAccessed();
 			this.#answer({ req, res, result: 'redirecting', status: 307, location: redirect.targetUrl });
 		} else if (url.pathname === this.#redirectUrl.pathname) {
@@ -246,10 +262,10 @@ export class RFC8252HTTPServer {
 	}
 
 	/**
-	 * Ends the sign-in at a second visit: other users of this machine can read the address among its processes, and
+	 * Ends the sign-in when a second browser comes: other users of this machine can read the address among its processes, and
 	 * whoever of the two came first may be one.
 	 */
-	#refuseSecondVisit(req: IncomingMessage, res: ServerResponse): void {
+	#refuseStranger(req: IncomingMessage, res: ServerResponse): void {
 		const errorDescription =
 			'The address that leads to the sign-in was opened twice, perhaps by somebody else on this machine. Please sign in again.';
 		const failure = new VeltoDBOIDCError(errorDescription, { codeName: 'LocalRedirectUsedTwice' });
