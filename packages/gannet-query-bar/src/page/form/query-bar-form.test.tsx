@@ -168,6 +168,7 @@ test('an earlier query comes back from the history, gets a name and is deleted',
 	await panel.getByRole('button', { name: 'Delete Query from List' }).click();
 	await page.getByRole('button', { name: 'Delete Query', exact: true }).click();
 	await expect.element(panel.getByText('Your favorite queries will appear here.')).toBeVisible();
+	await expect.element(button('Open query history')).toHaveAttribute('aria-expanded', 'true');
 });
 
 test('a double click deletes one recent query, not the next one, too', async () => {

@@ -22,6 +22,8 @@ export function QueryHistoryButton() {
 		<InteractivePopover
 			open={isOpen}
 			setOpen={setOpen}
+			// The question before a favourite is deleted belongs to the history.
+			containedElements={['[role=dialog]']}
 			trigger={({ onClick, ref, children }) => (
 				<Button
 					ref={ref}
