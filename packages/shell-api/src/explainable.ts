@@ -93,8 +93,9 @@ export class Explainable extends ShellApiWithVeltoClass {
 		const query = given ?? {};
 		this._emitExplainableApiCall('count', { query, options });
 		const { _database: database, _name: name } = this._collection;
-		const explain = { count: name, query, ...options };
-		return markAsExplainOutput(await database._runReadCommand({ explain, verbosity: this._verbosity }));
+		const { maxTimeMS, ...others } = options;
+		const command = { explain: { count: name, query, ...others }, verbosity: this._verbosity };
+		return markAsExplainOutput(await database._runReadCommand(command, { maxTimeMS }));
 	}
 
 	async distinct(field: string, query?: Document, options: Document = {}): Promise<Document> {

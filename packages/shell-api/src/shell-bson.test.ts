@@ -60,6 +60,7 @@ test('arguments are checked', () => {
 	);
 	expect(() => bson.DBRef('a', 1, 'b', 'c')).toThrow('position 3');
 	expect(() => bson.HexData(0, 'xyz')).toThrow();
+	for (const name of ['Double', 'Int32', 'Decimal128']) expect(() => bson[name]()).toThrow('"undefined" is not a');
 });
 
 test('scripts see a few static members, and the help of each', async () => {

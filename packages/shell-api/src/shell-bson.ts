@@ -98,12 +98,11 @@ export function constructShellBson(
 	}
 	const defineClass = (name: ClassName, readArguments = (args: unknown[]) => args) =>
 		define(name, name, (...args) => Reflect.construct(library[name] as new () => unknown, readArguments(args)));
-	/** A number of another type is read by its digits. */
+	/** A number of another type is read by its digits; what has none is refused. Two bigints are the bits of a Decimal128. */
 	const defineNumberClass = (name: 'Decimal128' | 'Double' | 'Int32') =>
 		defineClass(name, args => {
-			const [value] = args;
-			const isOtherType = args.length === 1 && typeof value !== 'number' && toNumber(value) !== undefined;
-			return isOtherType ? [String(value)] : args;
+			const [value, high] = args;
+			return typeof value === 'number' || typeof high === 'bigint' ? args : [String(value)];
 		});
 
 	const warnOfNumber = (name: string, value: unknown) => {

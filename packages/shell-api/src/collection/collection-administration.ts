@@ -130,9 +130,9 @@ export abstract class CollectionAdministration extends CollectionIndexes {
 		);
 		assertArgsDefinedType([map, reduce, optionsOrOut], [true, true, true], 'Collection.mapReduce');
 		this._emitCollectionApiCall('mapReduce', { map, reduce, out: optionsOrOut });
-		const { explain, ...options } = processMapReduceOptions(optionsOrOut);
+		const { explain, maxTimeMS, ...options } = processMapReduceOptions(optionsOrOut);
 		const command = { mapReduce: this._name, map, reduce, ...options };
-		return this._database._runCommand(explain ? { explain: command, verbosity: explain } : command);
+		return this._database._runCommand(explain ? { explain: command, verbosity: explain } : command, { maxTimeMS });
 	}
 
 	async validate(given: boolean | Document = false): Promise<Document> {

@@ -219,10 +219,11 @@ const administration: [string, Expectations][] = [
 	['db.crew.runCommand({ ping: 1 })', sends({ ping: 1 })],
 	["db.crew.runCommand('ping', { ping: 1 })", fails('cannot be passed as an option to "runCommand"')],
 	[
-		"db.crew.mapReduce(function () { emit(1); }, 'r', { out: 'o', explain: 'executionStats' })",
+		"db.crew.mapReduce(function () { emit(1); }, 'r', { out: 'o', explain: 'executionStats', maxTimeMS: 9 })",
 		sends({
 			explain: { mapReduce: 'crew', map: { $code: 'function () { emit(1); }' }, reduce: 'r', out: 'o' },
 			verbosity: 'executionStats',
+			maxTimeMS: 9,
 		}),
 	],
 	['db.crew.watch({ startAtOperationTime: Timestamp(1, 1) })', gives('ChangeStreamCursor on crew')],
@@ -359,8 +360,8 @@ const explained: [string, Expectations][] = [
 		}),
 	],
 	[
-		"db.crew.explain('executionStats').count({ a: 1 }, { limit: 5 })",
-		sends({ explain: { count: 'crew', query: { a: 1 }, limit: 5 }, verbosity: 'executionStats' }),
+		"db.crew.explain('executionStats').count({ a: 1 }, { limit: 5, maxTimeMS: 9 })",
+		sends({ explain: { count: 'crew', query: { a: 1 }, limit: 5 }, verbosity: 'executionStats', maxTimeMS: 9 }),
 	],
 	[
 		"db.crew.explain().distinct('a')",
