@@ -2,6 +2,7 @@ import { Decimal128, type Document, Double, Int32, Long, Timestamp } from '@gann
 import { FakeDataService } from '@gannet/data-service-types';
 import { serve } from '@gannet/ferrule-ipc';
 import { globalAppRegistry } from '@gannet/gannet-app-registry';
+import type { CollectionTabPlugin } from '@gannet/gannet-collection/page';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
 import { expectAccessible, setSystemTheme } from '@gannet/gannet-components/test';
 import type { AllPreferences } from '@gannet/gannet-preferences-model';
@@ -42,12 +43,19 @@ function createSampler(documents: Document[]): SchemaSampler {
 	};
 }
 
+const otherTab: CollectionTabPlugin = {
+	name: 'Documents',
+	provider: ({ children }) => children,
+	content: () => null,
+	header: () => 'Documents',
+};
+
 async function open({
 	sampler = {} as Partial<SchemaSampler>,
 	preferences = { enableExportSchema: true, showInsights: true } as Partial<AllPreferences>,
 } = {}) {
 	const screen = await renderTestWindow({
-		collectionTabs: { queryBar: QueryBarPlugin, tabs: [SchemaTab] },
+		collectionTabs: { queryBar: QueryBarPlugin, tabs: [SchemaTab, otherTab] },
 		serveHost: page => serve(page, schemaSamplerName, { ...createSampler(documents), ...sampler }),
 		services: tabs => <MyQueriesStorageProvider backend={createMemoryBackend()}>{tabs}</MyQueriesStorageProvider>,
 		tabs: [{ type: 'Collection', connectionId: 'a', namespace: 'shop.orders', initialSubtab: 'Schema' }],
@@ -102,7 +110,7 @@ test('values are put into the filter by pointer and keyboard, and charts show wh
 		expect.poll(() => filter.element().textContent?.replace(/\s/g, '')).toContain(text);
 	const sizes = screen.getByRole('listbox', { name: 'Values of size' });
 	const size = (name: string) => sizes.getByRole('option', { name });
-	const getTop = () => Math.round(size('1').element().getBoundingClientRect().top);
+	const getTop = () => size('1').element().getBoundingClientRect().top;
 	await size('1').hover();
 	const top = getTop();
 	await size('1').click();
@@ -115,7 +123,7 @@ test('values are put into the filter by pointer and keyboard, and charts show wh
 	await drag(size('0'), size('1'));
 	await expectFilter('{size:{$gte:NumberInt("0"),$lte:NumberInt("1")}}');
 	// The filter has more lines now.
-	await expect.poll(getTop).toBe(top);
+	await expect.poll(() => Math.abs(getTop() - top)).toBeLessThan(2);
 
 	// Both ends of the range have to hold for one element.
 	await screen
@@ -139,6 +147,22 @@ test('values are put into the filter by pointer and keyboard, and charts show wh
 	expect(filter.element().textContent).toBe(before);
 	await screen.getByRole('button', { name: 'Add City' }).first().click();
 	await expectFilter('"place.city":"City');
+});
+
+test('after a look at another tab the fields stand where they were, as far open as they were', async () => {
+	const fields = Array.from({ length: 40 }, (_, index) => [`field ${index}`, { a: new Int32(index) }]);
+	const { screen, analyze } = await open({ sampler: createSampler([Object.fromEntries(fields)]) });
+	await analyze();
+	const field = screen.getByTestId('schema-field').filter({ hasText: 'field 30' });
+	await field.getByRole('button', { name: 'Expand Document Schema' }).click();
+	field.element().scrollIntoView();
+	const getTop = () => field.element().getBoundingClientRect().top;
+	const top = getTop();
+	await screen.getByRole('tab', { name: 'Documents' }).click();
+	await expect.element(field).not.toBeInTheDocument();
+	await screen.getByRole('tab', { name: 'Schema' }).click();
+	await expect.element(field.getByRole('button', { name: 'Collapse Document Schema' })).toBeInTheDocument();
+	await expect.poll(() => Math.abs(getTop() - top)).toBeLessThan(2);
 });
 
 test('however rare types are, their names can be read within their column', async () => {

@@ -1,7 +1,16 @@
 import type { NamespaceMemory } from '@gannet/gannet-app-stores/page';
 import { WorkPlace } from '@gannet/gannet-components/page';
 import { Emitter } from '@gannet/gannet-utils';
-import { type ReactNode, useContext, useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import {
+	type ReactNode,
+	type RefCallback,
+	useCallback,
+	useContext,
+	useEffect,
+	useRef,
+	useState,
+	useSyncExternalStore,
+} from 'react';
 import { addTabGuard, type TabGuard } from './tab-guards';
 
 /** What components of a tab want to find again when the user comes back to it; each value has its event. */
@@ -60,6 +69,47 @@ export function useTabState<Value>(stateId: string, initialValue: Value | (() =>
 		return { subscribe, getValue, setValue };
 	});
 	return [useSyncExternalStore(subscribe, getValue), setValue];
+}
+
+/** Which item of a list begins at or above the upper edge of what scrolls, and how many pixels below that edge. */
+interface ScrollPlace {
+	item: string | undefined;
+	top: number;
+}
+
+/**
+ * Gives the reference for what scrolls: a user who comes back to the tab finds the same item in the same place. Items tell
+ * apart by `data-place`. They may grow or come a little later, so they are kept in place until the user does something.
+ */
+export function useScrollTop(stateId: string): RefCallback<HTMLElement> {
+	const tabId = useWorkspaceTabId();
+	return useCallback(
+		scroller => {
+			if (!scroller) return;
+			const { values } = getTabState(tabId);
+			const getItems = () => [...scroller.querySelectorAll<HTMLElement>('[data-place]')];
+			const getTop = (item: Element) => item.getBoundingClientRect().top - scroller.getBoundingClientRect().top;
+
+			const place = values.get(stateId) as ScrollPlace | undefined;
+			const observer = new ResizeObserver(() => {
+				const item = getItems().find(({ dataset }) => dataset.place === place?.item);
+				if (place && item) scroller.scrollTop += getTop(item) - place.top;
+			});
+			const list = getItems().at(-1)?.parentElement;
+			if (place && list) observer.observe(list);
+
+			const listening = new AbortController();
+			for (const type of ['keydown', 'pointerdown', 'wheel'])
+				window.addEventListener(type, () => observer.disconnect(), { capture: true, signal: listening.signal });
+			return () => {
+				listening.abort();
+				observer.disconnect();
+				const item = getItems().findLast(item => getTop(item) <= 0);
+				values.set(stateId, item && { item: item.dataset.place, top: getTop(item) });
+			};
+		},
+		[tabId, stateId],
+	);
 }
 
 /** While the component is there, another workspace takes the tab's place only when the guard consents. */

@@ -11,6 +11,7 @@ import {
 } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { getFieldCondition, useQueryBarQuery, useQueryBarService } from '@gannet/gannet-query-bar/page';
+import { useTabState } from '@gannet/gannet-workspaces/page';
 import type { AnalyzedField, AnalyzedType } from '@gannet/veltodb-schema';
 import { memo, useCallback, useId, useMemo, useRef, useState } from 'react';
 import { withCoordinates } from '../map/coordinates';
@@ -56,7 +57,7 @@ export const FieldCard = memo(function FieldCard({ field, list }: FieldCardProps
 		return ordered.map(type => withCoordinates(type, hasMaps));
 	}, [field, hasMaps]);
 	const [active, setActive] = useState<ActiveType>({ type: types[0], isInArray: false });
-	const [isExpanded, setIsExpanded] = useState(false);
+	const [isExpanded, setIsExpanded] = useTabState(`expanded ${JSON.stringify(path)}`, false);
 	const toggleId = useId();
 	const regionId = useId();
 	const [card, isNear] = useIsNear<HTMLDivElement>();
@@ -66,7 +67,12 @@ export const FieldCard = memo(function FieldCard({ field, list }: FieldCardProps
 	const ownDocument = findType(field.types, 'Document');
 	const nestedDocument = ownDocument ?? findType(findType(field.types, 'Array')?.types, 'Document');
 	return (
-		<KeylineCard ref={card} className={cardStyle} data-testid="schema-field">
+		<KeylineCard
+			ref={card}
+			className={cardStyle}
+			data-testid="schema-field"
+			data-place={path.length === 1 ? name : undefined}
+		>
 			<div className={columnsStyle}>
 				<div>
 					<div className={nameLineStyle} data-testid="schema-field-name">

@@ -9,10 +9,12 @@ import {
 	SchemaIcon,
 	spacing,
 	useKeptFocus,
+	useMergeRefs,
 	VisuallyHidden,
 	WorkspaceContainer,
 } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
+import { useScrollTop } from '@gannet/gannet-workspaces/page';
 import type { AnalyzedField } from '@gannet/veltodb-schema';
 import { useDeferredValue, useId, useRef, useState } from 'react';
 import { stopAnalysis } from '../state/analysis';
@@ -47,7 +49,7 @@ export function Schema(_props: CollectionTabProps) {
 						onTooltipClosed={() => setIsTooltipWanted(false)}
 					/>
 				}
-				scrollableContainerRef={scroller}
+				scrollableContainerRef={useMergeRefs([scroller, useScrollTop('schema')])}
 				data-testid="schema-content"
 			>
 				{hasAdvice && <AdvisorBanner />}

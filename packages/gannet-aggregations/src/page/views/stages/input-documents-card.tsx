@@ -23,7 +23,7 @@ export function InputDocumentsCard() {
 	const label = isExpanded ? 'Collapse' : 'Expand';
 	const refresh = () => void dispatch(refreshInputDocuments());
 	return (
-		<KeylineCard data-testid="input-documents">
+		<KeylineCard data-testid="input-documents" data-place="input">
 			<div className={headerStyle}>
 				<IconButton
 					aria-label={label}

@@ -66,6 +66,7 @@ const ListedCard = memo(function ListedCard({ id, position }: { id: number; posi
 			className={cx(itemStyle, isDragging && draggedStyle)}
 			style={{ transform: CSS.Translate.toString(transform), transition }}
 			data-card-id={id}
+			data-place={id}
 		>
 			{card?.type === 'stage' && <StageCard card={card} position={position} sortable={sortable} />}
 			{card?.type === 'wizard' && <WizardCard card={card} position={position} sortable={sortable} />}
