@@ -29,7 +29,7 @@ type AnswerOf<Method> = Method extends (...args: infer Args) => Promise<(infer I
 		: never;
 
 interface Traits<Method> {
-	/** What writes is refused in read-only mode. An aggregation writes if its last stage does. */
+	/** Whether the operation writes, and so is refused in read-only mode. An aggregation writes if its last stage does. */
 	readonly writes: boolean | 'in its last stage';
 	/**
 	 * How the answer comes from the host to the page: as a value, or as documents that the page decodes by the options at

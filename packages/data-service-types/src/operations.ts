@@ -56,7 +56,7 @@ interface InsertManyOptions extends InsertOptions {
 }
 
 export interface BulkWriteOptions extends InsertManyOptions, Cancellable {
-	/** For the write with all its repetitions. */
+	/** The limit for the write with all its repetitions. */
 	timeoutMS?: number;
 	checkKeys?: boolean;
 	/** Leaves missing ids to the server. In the host, documents to insert can come as their BSON then. */
@@ -105,7 +105,7 @@ export interface InsertOneResult {
 export interface InsertManyResult {
 	acknowledged: boolean;
 	insertedCount: number;
-	/** By position in the caller's list. */
+	/** The `_id` of each document by its position in the caller's list. */
 	insertedIds: Record<number, unknown>;
 }
 
@@ -167,7 +167,7 @@ export interface Operations {
 	/** Random documents. */
 	sample(ns: string, query?: SampleQuery, options?: AggregateOptions, execution?: SampleOptions): Promise<Document[]>;
 	count(ns: string, filter: Document, options?: CountOptions, execution?: Cancellable): Promise<number>;
-	/** From the collection's metadata, and given up after 500 ms unless `maxTimeMS` says otherwise. */
+	/** Takes the number from the collection's metadata, and gives up after 500 ms unless `maxTimeMS` says otherwise. */
 	estimatedCount(ns: string, options?: CommandOptions, execution?: Cancellable): Promise<number>;
 	explainFind(ns: string, filter: Document, options?: FindOptions, execution?: ExplainOptions): Promise<Document>;
 	explainAggregate(

@@ -45,7 +45,7 @@ function packBytes(value: Uint8Array, packing: Packing): Tagged {
 	return { $: 'bytes', value: [start, value.length] };
 }
 
-/** From so many on, BSON values in a list cross as BSON: that takes a fifth of the time. */
+/** How many BSON values make a list long enough to cross as BSON, which then takes a fifth of the time. */
 const longList = 16;
 
 function packList(value: unknown[], packing: Packing) {

@@ -53,7 +53,7 @@ interface RunningCall {
 	wake(): void;
 }
 
-/** So many items are under way at most: a small answer never waits long behind a large one that comes in pieces. */
+/** How many items are under way at most: a small answer never waits long behind a large one that comes in pieces. */
 const maxUntaken = 2;
 
 const isAsyncIterable = (value: unknown): value is AsyncIterable<unknown> =>
@@ -64,7 +64,7 @@ const callbackName = (callId: number, index: number) => `function ${index} of ca
 
 const closedMessage = 'The process at the other end has ended';
 
-/** Of a call that was under way when the other end was gone: what it was to do may be done or not. */
+/** Fails a call that was under way when the process at the other end ended: what it was to do may be done or not. */
 export class LostCallError extends Error {}
 
 export function connect(channel: Channel): Connection {

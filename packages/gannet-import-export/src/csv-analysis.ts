@@ -17,13 +17,13 @@ export interface TypeOccurrence extends FirstValue {
 }
 
 export interface FieldAnalysis {
-	/** In the order in which they were met. */
+	/** What the field's values look like, in the order in which that was met. */
 	types: Map<DetectedType, TypeOccurrence>;
 	/** The columns that hold values of the field. */
 	columnIndexes: number[];
 	/** The type that suits all of them. */
 	detected: FieldType;
-	/** What its dates such as 02/01/2027 tell. */
+	/** Whether the day or the month comes first, as its dates such as 02/01/2027 tell. */
 	dateOrders: Set<DateOrder>;
 	/** The first text with a digit, or number with leading zeros. Numbers beside it are codes, too, such as 0E0 beside 00A. */
 	code?: FirstValue;

@@ -53,7 +53,7 @@ const words = new Map<string, DetectedType>([
 
 const objectIdText = /^(ObjectId\()?([0-9a-fA-F]{24})\)?$/;
 const numberText = /^\s*-?(\d+\.?|\.\d+|\d+\.\d+)([eE][-+]?\d+)?\s*$/;
-/** As exports write them. */
+/** What exports write for a Double that is no number or has no end. */
 const noFiniteNumber = /^\s*(NaN|[-+]?Infinity)\s*$/;
 const leadingZeros = /^\s*-?0\d/;
 const dateTimeText =

@@ -11,7 +11,7 @@ export type FileFormat = { fileType: 'json'; isMultiline: boolean } | ({ fileTyp
 
 export interface CSVPreview {
 	headers: string[];
-	/** The first ones, each of which may have less cells than there are headers. */
+	/** The first rows. Each may have fewer cells than there are headers. */
 	rows: string[][];
 }
 
@@ -27,12 +27,12 @@ export interface ImportRequest {
 	dataServiceId: number;
 	ns: string;
 	fileName: string;
-	/** What `inspectFile` has told. */
+	/** When the file was changed last, as `inspectFile` has told it. */
 	modifiedAt: number;
 	format: FileFormat;
 	stopOnErrors: boolean;
 	ignoreEmptyStrings: boolean;
-	/** Of a CSV file, as it was when the user chose the types. */
+	/** The header of a CSV file as it was when the user chose the types. */
 	headers: readonly string[];
 	/** The fields of a CSV file that are wanted, under their paths without positions. */
 	fieldTypes: ReadonlyMap<string, FieldType>;
@@ -60,7 +60,7 @@ export interface ImportOptions {
 export interface ImportResult {
 	docsProcessed: number;
 	docsWritten: number;
-	/** They were sent, but the server hasn't said that it has them. */
+	/** Documents that were sent, but the server hasn't said that it has them. */
 	docsUnconfirmed: number;
 	/** Bytes of BSON. */
 	biggestDocSize: number;
@@ -79,11 +79,11 @@ export interface ImportOutcome extends ImportResult {
 	firstErrors: ImportError[];
 	/** Rows of a CSV file that have something behind the last column, which wasn't imported. */
 	rowsWithSurplus: number;
-	/** Of a JSON file. Only the last one of the fields with one name was imported. */
+	/** Documents of a JSON file with several fields of one name, of which only the last was imported. */
 	documentsWithRepeatedNames: number;
-	/** Of a JSON file. They had numbers or dates with more digits than can be stored. */
+	/** Documents of a JSON file that had numbers or dates with more digits than can be stored. */
 	documentsWithLostDigits: number;
-	/** Of a JSON file. "\ufffd" was imported in the place of each half. */
+	/** Documents of a JSON file with half a character somewhere, in whose place "\ufffd" was imported. */
 	documentsWithHalfCharacters: number;
 	/** Only the last row of a CSV file has fewer cells than the header, and nothing ends it. */
 	mayBeCutOff: boolean;

@@ -24,7 +24,7 @@ export function losesDigits(text: string, type: DetectedType): boolean {
 /** A date holds milliseconds. The time may also stand behind a day that only looks like a date to its reader. */
 const microseconds = /:\d\d\.\d{3}\d*[1-9]/;
 
-/** Of which values, by what they look like, a chosen type may lose digits. */
+/** For each type that can be chosen, what values look like that may lose digits as such. */
 export const typesWithLostDigits: { readonly [Type in FieldType]?: readonly DetectedType[] } = {
 	double: ['long', 'double'],
 	number: ['double'],

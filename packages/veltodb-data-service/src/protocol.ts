@@ -28,7 +28,7 @@ export type Pieces<Piece> = Piece[] | AsyncIterable<Piece>;
 
 type DeviceFlowInfo = Parameters<NonNullable<OIDCOptions['notifyDeviceFlow']>>[0];
 
-/** What the host tells the page of them. */
+/** What the host tells the page's data services, or asks of them. */
 interface DataServicePage {
 	emit<Name extends keyof DataServiceEvents>(id: number, name: Name, args: DataServiceEvents[Name]): Promise<void>;
 	requestReauthentication(id: number): Promise<void>;

@@ -21,7 +21,7 @@ interface CollectionsAction {
 interface Services {
 	database: DatabaseModel;
 	dataService: DataService;
-	/** Of the tab */
+	/** Aborted with the tab. */
 	signal: AbortSignal;
 }
 

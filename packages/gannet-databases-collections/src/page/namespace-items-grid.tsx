@@ -48,7 +48,7 @@ interface NamespaceItemsGridProps<Item extends { _id: string }>
 	namespace?: string;
 	items: readonly Item[];
 	sortBy: { name: keyof Item & string; label: string }[];
-	/** Of a card, in pixels. */
+	/** How high a card is, in pixels. */
 	itemHeights: Record<ViewType, number>;
 	renderItem: (item: Item, cell: NamespaceCellProps) => ReactNode;
 	loading: Loading;

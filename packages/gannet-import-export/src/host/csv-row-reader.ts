@@ -3,7 +3,7 @@ import type { CSVRow } from '../csv-row-transformer';
 /** A longer row would make too large a document. It is more likely that a quote never ends. */
 export const maxRowLength = 2 ** 26;
 
-/** Spreadsheets take it for the delimiter, and for no row. */
+/** A first line such as "sep=;", from which spreadsheets learn the delimiter. It is no row. */
 export const delimiterLine = /^\ufeff*sep=(.)\r?\n/i;
 
 /** Finds a character from a place on, and remembers where it was: the next cells mostly ask for the same one. */

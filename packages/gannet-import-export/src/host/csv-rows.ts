@@ -4,7 +4,7 @@ import type { CSVFormat } from '../importer';
 import { CSVRowReader, delimiterLine, maxRowLength } from './csv-row-reader';
 import { FileFormatError } from './file-text';
 
-/** So much text is worked on at once. More may be waiting after a row with many lines. */
+/** How much text is worked on at once. More may be waiting after a row with many lines. */
 const pieceLength = 2 ** 17;
 
 /** Spreadsheets end their files with rows of delimiters. */

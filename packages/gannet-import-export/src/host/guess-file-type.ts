@@ -2,9 +2,9 @@ import type { FileFormat } from '../importer';
 import { CSVRowReader, delimiterLine } from './csv-row-reader';
 import { FileText } from './file-text';
 
-/** So much text must hold two rows. */
+/** How much text must hold two rows. */
 const maxLength = 1_000_000;
-/** So many rows tell what stands between their cells, if there are as many. */
+/** How many rows, if there are as many, tell what stands between their cells. */
 const comparedRows = 20;
 
 /** Tells from the beginning of a file what it holds; undefined for none of the forms that can be imported. */

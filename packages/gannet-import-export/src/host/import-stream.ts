@@ -87,7 +87,7 @@ export async function runImportStream<Value>(
 	}
 }
 
-/** What servers take */
+/** The largest document that servers take, in bytes. */
 const maxDocumentSize = 16_777_216;
 /** A list of 250 values has more bytes. */
 const listSize = 1000;

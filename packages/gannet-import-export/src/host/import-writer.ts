@@ -12,7 +12,7 @@ export interface WriteFailure extends Error {
 	errInfo?: Document;
 }
 
-/** Of a batch that wasn't refused as a whole: further ones may follow. */
+/** Tells which documents of a batch were refused, while the others are stored and further batches may follow. */
 export class ImportWriterError extends Error {
 	override name = 'ImportWriterError';
 

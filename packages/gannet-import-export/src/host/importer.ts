@@ -45,7 +45,7 @@ function watchForDrop({ client }: HostDataService, ns: string, signal: AbortSign
 	};
 }
 
-/** So many errors are told to the user. The log has all. */
+/** How many errors the user reads at most. The log has all. */
 const firstErrorCount = 5;
 
 async function importFile(

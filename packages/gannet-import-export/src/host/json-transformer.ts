@@ -8,11 +8,11 @@ import type { ValueTransformer } from './import-stream';
 const hasNumberAsName = /"\d+"\s*:/;
 
 export class JSONValueTransformer implements ValueTransformer<string> {
-	/** Of two fields with one name, only the last is read. */
+	/** Documents with several fields of one name, of which only the last is read. */
 	documentsWithRepeatedNames = 0;
-	/** Those with numbers or dates that have more digits than can be stored. */
+	/** Documents with numbers or dates that have more digits than can be stored. */
 	documentsWithLostDigits = 0;
-	/** Programs cut texts within a character. */
+	/** Documents with half a character somewhere: some programs cut texts within one. */
 	documentsWithHalfCharacters = 0;
 
 	transform(text: string): Document {

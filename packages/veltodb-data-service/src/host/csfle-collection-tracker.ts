@@ -23,7 +23,7 @@ const readServerFields = ({ options }: Document) => [
  * so would a document that is written back without the knowledge of what in it was decrypted.
  */
 export class CSFLECollectionTracker {
-	/** By namespace. */
+	/** What is known of each collection, by its namespace. */
 	readonly #known = new Map<string, ServerInfo>();
 	readonly #options: AutoEncryptionOptions;
 
@@ -37,7 +37,7 @@ export class CSFLECollectionTracker {
 		this.#known.set(ns, { fields: readServerFields(entry), hasSchema, lastUpdated: Date.now() });
 	}
 
-	/** For what the user has dropped: a new collection of that name may be another one. */
+	/** Forgets collections that the user has dropped: a new one of that name may have other fields. */
 	forget(isDropped: (ns: string) => boolean): void {
 		for (const ns of this.#known.keys()) if (isDropped(ns)) this.#known.delete(ns);
 	}

@@ -20,7 +20,7 @@ export class DeploymentConnection extends ConnectionState {
 	readonly encryptedCollections: CSFLECollectionTracker;
 	readonly #proxyOptions: ProxyOptions;
 	readonly #logger: Logger;
-	/** From the connect to the disconnect, which ends what still waits for a server or for the user. */
+	/** Lasts from the connect to the disconnect, which ends what still waits for a server or for the user. */
 	#lifetime?: AbortController;
 	#opened?: OpenedClient;
 	readonly #reauthenticationHandlers = new Set<() => Promise<void>>();
@@ -69,8 +69,8 @@ export class DeploymentConnection extends ConnectionState {
 	}
 
 	/**
-	 * For another process that is to connect in the same way. What only works in this one is left out; where the user has to
-	 * sign in, this one does it for both.
+	 * What another process needs to connect in the same way. Options that only work in this one are left out; where the user
+	 * has to sign in, this one does it for both.
 	 */
 	async getVeltoClientConnectionOptions(): Promise<{ url: string; options: RidgelineConnectOptions } | undefined> {
 		if (!this.#opened) return;
@@ -147,7 +147,7 @@ export class DeploymentConnection extends ConnectionState {
 		this.log.info(1_001_000_017, 'Fully closed');
 	}
 
-	/** With these, the next connect needs no sign-in. */
+	/** The tokens with which the next connect needs no sign-in. */
 	async getUpdatedSecrets(): Promise<Partial<ConnectionOptions>> {
 		if (!this.#opened || !isHumanOidcFlow(this.connectionOptions.connectionString, {})) return {};
 		return { oidc: { serializedState: await this.#opened.state.oidcPlugin.serialize() } };

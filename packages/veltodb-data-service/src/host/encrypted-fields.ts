@@ -28,7 +28,7 @@ export function readEncryptedFields(configuration: Document | null | undefined):
 	}));
 }
 
-/** Of what several sources say about a field, only that counts on which they agree. */
+/** The encrypted fields of a collection. One can be searched for only if all sources that name it say so. */
 export class EncryptedFieldSet {
 	readonly #fields = new Map<string, EncryptedField>();
 
@@ -44,7 +44,7 @@ export class EncryptedFieldSet {
 		return this.#fields.has(JSON.stringify(path));
 	}
 
-	/** As it can be sent to another process. */
+	/** The fields in a form that can be sent to another process. */
 	toRecord(): EncryptedFields {
 		const fields = [...this.#fields.values()];
 		return {

@@ -25,7 +25,7 @@ export interface OpenedClient {
 	state: RidgelineConnectionState;
 	/** What the client's connections go through. */
 	tunnel?: Tunnel;
-	/** With these another process can open one, too. */
+	/** Another process can open such a client with them. */
 	options: RidgelineConnectOptions;
 	/** Adds to a failure what only the tunnel knows of it. */
 	explain(error: Error): Error;

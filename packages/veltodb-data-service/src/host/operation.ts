@@ -35,7 +35,7 @@ interface Operation<Method extends (...args: never[]) => unknown> {
 
 export type OperationTable = { readonly [Name in keyof HostOperations]: Operation<HostOperations[Name]> };
 
-/** For the log, also of what came out. */
+/** Adds the result to what the log says of an operation. */
 export const withResult =
 	<Args extends unknown[]>(describe: (...args: Args) => object) =>
 	(result: unknown, ...args: Args) => ({ ...describe(...args), ...(Boolean(result) && { result }) });

@@ -18,7 +18,7 @@ export function toPieces(items: unknown[]): Pieces<unknown> {
 /** Takes one of the documents that are read; the next one waits until it has. */
 export type TakeDocument = (document: Uint8Array) => Promise<void> | undefined;
 
-/** So much is read ahead of whoever takes it. */
+/** How many bytes are read before anybody has taken them. */
 const aheadSize = 2 ** 22;
 
 /** Sends the documents of a long answer on their way while the rest of them is still read. */
@@ -27,7 +27,7 @@ export async function streamDocuments(read: (take: TakeDocument) => Promise<unkn
 	let size = 0;
 	let isOver = false;
 	let isLeft = false;
-	/** Of the two sides only one waits at a time. */
+	/** Wakes whoever waits: the reader for room, or the sender for documents, never both. */
 	let wake = () => {};
 	const change = () => {
 		const wakeOther = wake;

@@ -10,9 +10,9 @@ import { streamDocuments, toPieces } from './pieces';
 
 /** The data services of a window's page. */
 export interface DataServices {
-	/** For other work of the host's that the page starts and names a connection for. */
+	/** The data service with that `id` in the page. Work in the host reads and writes through it. */
 	get(id: number): HostDataService;
-	/** For the end of the window. */
+	/** Ends all connections, as the window does when it closes. */
 	disconnect(): Promise<void>;
 }
 

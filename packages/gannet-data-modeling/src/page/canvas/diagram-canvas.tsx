@@ -256,5 +256,5 @@ function Canvas({
 	);
 }
 
-/** For when what had the focus beside the canvas has gone. */
+/** Gives the focus to the canvas when what had it beside the canvas has gone. */
 export const focusCanvas = () => document.querySelector<HTMLElement>('.react-flow')?.focus();

@@ -15,7 +15,7 @@ const markers: Record<Marker, (x: number, y: number, direction: number) => strin
 	many: (x, y, direction) => `M${x} ${y - 6}L${x + 12 * direction} ${y}L${x} ${y + 6}`,
 };
 
-/** From the sides of the nodes that look at each other; where one stands above the other, round their right sides. */
+/** Draws an edge between the facing sides of two nodes; where one stands above the other, round their right sides. */
 export function drawEdge(source: Place, target: Place, edge: DiagramEdge) {
 	const [sourcePosition, targetPosition] =
 		source.x + nodeWidth < target.x

@@ -7,7 +7,7 @@ export type ExportFormat = 'diagram' | 'png' | 'json';
 
 /** What a diagram is made from. */
 export interface AnalysisOptions {
-	/** Of the diagram. */
+	/** The diagram's name. */
 	name: string;
 	connectionId: string;
 	database: string;

@@ -13,7 +13,7 @@ import { type DiagramState, reduceDiagram } from './diagram-reducer';
 import { type GenerateDiagramWizardState, initialWizard, reduceWizard } from './wizard-reducer';
 
 interface AnalysisProgressState {
-	/** Of the analysis that was started last. */
+	/** What the analysis that was started last is about. */
 	readonly currentAnalysisOptions: AnalysisOptions | null;
 	readonly samplesFetched: number;
 	readonly schemasAnalyzed: number;

@@ -56,7 +56,7 @@ interface SectionProps {
 	toggle: FieldNames<boolean>;
 	label: string;
 	description: string;
-	/** Of the documentation */
+	/** The page of the documentation that explains the section. */
 	page: string;
 	disabled?: boolean;
 	children: ReactNode;

@@ -15,7 +15,7 @@ export interface CollectionForm {
 	readonly granularity: string;
 	readonly bucketMaxSpanSeconds: string;
 	readonly bucketRoundingSeconds: string;
-	/** Of time series and of clustered collections */
+	/** After how many seconds documents expire, in time series and clustered collections. */
 	readonly expireAfterSeconds: string;
 
 	readonly isClustered: boolean;
@@ -110,7 +110,7 @@ const dropEmptyOptions = (options: Document): Document =>
 export function buildCollectionOptions(form: CollectionForm): Document {
 	const { isCustomCollation, collation, isTimeSeries, isClustered, clusteredIndexName } = form;
 	const { timeField, metaField, granularity, bucketMaxSpanSeconds, bucketRoundingSeconds } = form;
-	// Of a field that is hidden again, the user can correct nothing.
+	// A field that is hidden again doesn't count: the user couldn't correct it.
 	const expireAfterSeconds = isTimeSeries || isClustered ? toOptionalNumber(form.expireAfterSeconds) : undefined;
 	return dropEmptyOptions({
 		...(isCustomCollation && { collation }),

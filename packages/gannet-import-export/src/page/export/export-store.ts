@@ -28,12 +28,12 @@ export interface ExportState extends ExportTarget {
 	isInProgressMessageOpen: boolean;
 	/** The step of the dialog, or that an export is running. */
 	status?: 'select-field-options' | 'select-fields-to-export' | 'ready-to-export' | 'in-progress';
-	/** By the user, since the dialog was opened. */
+	/** How many fields the user has added since the dialog was opened. */
 	fieldsAddedCount: number;
 	errorLoadingFieldsToExport?: string;
 	/** Under their ids, in the order of the table. */
 	fieldsToExport: ReadonlyMap<string, FieldToExport>;
-	/** There while the fields are being looked for. */
+	/** Exists while the fields are being looked for. */
 	fieldsToExportAbortController?: AbortController;
 	selectedFieldOption: FieldOption;
 	exportAbortController?: AbortController;

@@ -14,7 +14,7 @@ const showRunning = (title: string, statusMessage: string, onStop: () => void) =
 		dismissible: false,
 	});
 
-/** In front of all others, even if an older one had its place. */
+/** Shows the toast in front of all others, even if an older one had its place. */
 export function showStart(namespace: string, onStop: () => void) {
 	closeToast(toastId);
 	showRunning(`Exporting "${namespace}"…`, 'Starting…', onStop);

@@ -11,7 +11,7 @@ import type { ImportError, Importer } from '../../importer';
 
 /** One field of the documents to come. It may be made of several columns. */
 export interface ImportField {
-	/** Without positions. */
+	/** The field's path, without positions in lists. */
 	path: string;
 	isArray: boolean;
 	/** Whether it is imported. */
@@ -32,7 +32,7 @@ interface ChosenFile {
 	/** The documents follow each other without a list around them. */
 	fileIsMultilineJSON: boolean;
 	fileStats?: { size: number; modifiedAt: number };
-	/** Only of a CSV file. */
+	/** What stands between the cells of a CSV file. */
 	delimiter?: string;
 }
 
@@ -44,10 +44,10 @@ export interface ImportState extends ChosenFile {
 	stopOnErrors: boolean;
 	ignoreBlanks: boolean;
 
-	/** Of a CSV file */
+	/** The header of a CSV file. */
 	headers: readonly string[];
 	fields: readonly ImportField[];
-	/** What the user has changed about them, under their paths. It holds for another delimiter, too. */
+	/** What the user has changed about the fields, by their paths. It holds for another delimiter, too. */
 	choices: ReadonlyMap<string, FieldChoice>;
 	/** The first rows, with a text for each field. */
 	values: readonly (readonly string[])[];

@@ -17,7 +17,7 @@ function showRunning(fileName: string, statusMessage: string, onStop?: () => voi
 	});
 }
 
-/** In front of all others, even if an older one had its place. */
+/** Shows the toast in front of all others, even if an older one had its place. */
 export function showStart(fileName: string, onStop: () => void) {
 	closeToast(toastId);
 	showRunning(fileName, 'Starting…', onStop);

@@ -17,7 +17,7 @@ interface KeyField {
 }
 
 export interface CreateIndexState {
-	/** Of this opening of the dialog; the index keeps it until the server lists it. */
+	/** New with each opening of the dialog. The index goes by it until the server lists it. */
 	readonly indexId: string;
 	readonly isVisible: boolean;
 	readonly error: string | null;

@@ -12,7 +12,7 @@ export interface RollingIndex {
 	readonly status: string;
 }
 
-/** In the order of the pairs, which a record of names like numbers would lose. */
+/** Keeps the order of the pairs, which a record would lose where names look like numbers. */
 const printKey = (key: readonly IndexKeyPair[]) =>
 	`{${key.map(([field, value]) => `${JSON.stringify(field)}:${JSON.stringify(value)}`).join()}}`;
 
@@ -31,7 +31,7 @@ export class RollingIndexesService {
 		throw new Error(`Can't ${wish} for a non-Skyloft cluster: skyloftMetadata is not available`);
 	}
 
-	/** Those that are being built. */
+	/** The indexes that are being built. */
 	async listRollingIndexes(namespace: string): Promise<RollingIndex[]> {
 		const cluster = this.#getCluster('list rolling indexes');
 		const { database: db, collection } = new Namespace(namespace);

@@ -99,7 +99,7 @@ function nothingIfRefused(error: Error): Document[] {
 	throw error;
 }
 
-/** With the key as a map: its order matters. */
+/** Reads an index with its key as a map: a record would lose the order of fields that are named like numbers. */
 function readDescription(bytes: Uint8Array): IndexDescription {
 	const { name, ...description } = deserialize(bytes);
 	return { ...description, name, key: deserializeToMap(bytes).get('key') as Map<string, unknown> };

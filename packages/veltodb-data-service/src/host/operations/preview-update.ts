@@ -62,7 +62,7 @@ const lacksTransactions = ({ code, message }: Document): boolean =>
 	code === notSupportedInTransaction ||
 	(code === VELTODB_ERROR_CODES.IllegalOperation && /transaction/i.test(message));
 
-/** What can be tried again has been, until the time was over. */
+/** Whether the time was over. A transaction that could be tried again has been, for as long as there was time. */
 const isOutOfTime = (error: unknown) =>
 	error instanceof VeltoError &&
 	(error.code === VELTODB_ERROR_CODES.MaxTimeMSExpired || error.hasErrorLabel('TransientTransactionError'));
