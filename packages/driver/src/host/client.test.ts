@@ -648,6 +648,19 @@ test('nothing of a closed client keeps the process alive', async () => {
 	await deployment.close();
 });
 
+test('a connection string can’t have millions of connections kept ready', async () => {
+	const deployment = await startDeployment();
+	const options = { minPoolSize: 1000, maxPoolSize: 0, maxConnecting: 1000 };
+	const client = new VeltoClient(deployment.connectionString, options);
+	let opened = 0;
+	client.on('connectionCreated', () => opened++);
+	await client.connect();
+	await client.db('db').command({ ping: 1 });
+	expect(opened).toBe(100);
+	await client.close();
+	await deployment.close();
+});
+
 test('a router that is spoken to directly hears which members shall answer', async () => {
 	const deployment = await startDeployment({ topology: 'router' });
 	const options = { directConnection: true, readPreference: 'secondary' } as const;

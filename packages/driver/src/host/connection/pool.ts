@@ -1,3 +1,4 @@
+import { setMaxListeners } from 'node:events';
 import type { ObjectId } from '@gannet/bson';
 import { VeltoNetworkError, VeltoOperationTimeoutError, VeltoTopologyClosedError } from '../../errors';
 import type { ClientOptions } from '../client-options';
@@ -9,6 +10,9 @@ interface Waiter {
 	resolve: (connection: Connection) => void;
 	reject: (error: unknown) => void;
 }
+
+/** Links come from strangers: one that asks for millions would keep this process busy, and use up the server's connections. */
+const mostKeptReady = 100;
 
 type Connect = (id: number, signal: AbortSignal) => Promise<Connection>;
 
@@ -188,6 +192,7 @@ export class ConnectionPool {
 		const id = ++this.lastId;
 		const { address, emit } = this;
 		this.connecting++;
+		setMaxListeners(0, this.opening.signal); // each connection that is being made listens
 		emit(names.CONNECTION_CREATED, () => new events.ConnectionCreatedEvent(address, id));
 		try {
 			const connection = await this.connect(id, this.opening.signal);
@@ -231,14 +236,15 @@ export class ConnectionPool {
 		);
 	}
 
-	/** Ends connections that nobody has needed for long and keeps the smallest number open. */
+	/** Ends connections that nobody has needed for long, and keeps as many open as the options want, within reason. */
 	private keepUp(): void {
 		for (const connection of this.idle.splice(0)) {
 			if (this.isTooOld(connection)) this.end(connection, 'idle');
 			else this.idle.push(connection);
 		}
 		const count = () => this.idle.length + this.borrowed.size + this.connecting;
-		while (count() < this.options.minPoolSize && this.mayOpen()) this.open();
+		const wanted = Math.min(this.options.minPoolSize, mostKeptReady);
+		while (count() < wanted && this.mayOpen()) this.open();
 	}
 
 	private clearedError(cause?: Error): VeltoNetworkError {
