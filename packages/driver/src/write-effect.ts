@@ -12,7 +12,7 @@ import {
  */
 export type WriteEffect = 'unsure' | 'part';
 
-/** Errors of writes say it beside their message. */
+/** The error of a write, which says what may have been done all the same. */
 export interface FailedWrite extends Error {
 	effect?: WriteEffect;
 }
@@ -32,7 +32,7 @@ export const describeFailure = ({ message, effect }: Pick<FailedWrite, 'message'
  */
 export type Writing = true | 'step by step' | 'by expressions';
 
-/** Notes on the error of a write what may have been done. The driver does so itself, but for commands of the caller's own. */
+/** Notes on the error of a write what may have been done. The driver does it by itself, except for commands that its caller has composed. */
 export function noteEffect(error: FailedWrite, writing: Writing = true): void {
 	const effect = error.effect ?? getEffect(error, writing);
 	if (effect) error.effect = effect;
@@ -47,7 +47,7 @@ export function noteRepetition(error: FailedWrite): void {
 }
 
 export function getEffect(error: unknown, writing: Writing): WriteEffect | undefined {
-	// Where the time was over before anything was sent, there is no cause.
+	// Its cause is what was under way when the time was over. If nothing had been sent, there is none.
 	if (error instanceof VeltoOperationTimeoutError) return getEffect(error.cause, writing);
 	if (error instanceof VeltoNetworkError) return error.hasErrorLabel('PoolRequestedRetry') ? undefined : 'unsure';
 	if (error instanceof VeltoClientClosedError || error instanceof VeltoWriteConcernError) return 'unsure';

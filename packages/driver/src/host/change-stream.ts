@@ -38,7 +38,7 @@ export class ChangeStream implements AsyncIterable<Document> {
 	private cursor: ChangeStreamCursor;
 	private start: Start;
 	private token?: Document;
-	/** An event that was looked for but not taken yet. */
+	/** The next event, if `ready` or `hasNext` has fetched it already. */
 	private ahead: Document | null = null;
 	private isClosed = false;
 	private readonly stage: Document;

@@ -70,7 +70,7 @@ export async function executeOperation<Result>(
 			});
 		return await tryOperation(operation, { topology, session, readPreference, timeoutContext: context });
 	} catch (error) {
-		// What a transaction has done is kept only by its commit.
+		// A transaction stores nothing before its commit, so what fails within it has no effect.
 		if (session.inTransaction()) delete (error as FailedWrite).effect;
 		else if (operation.writing) noteEffect(error as Error, operation.writing);
 		throw error;
@@ -79,7 +79,7 @@ export async function executeOperation<Result>(
 	}
 }
 
-/** An operation may come before `connect`; after `close` none may. */
+/** Connects a client whose caller hasn't done so yet. One that was closed stays closed. */
 async function connectFirst(client: VeltoClient, signal: AbortSignal | undefined): Promise<Topology> {
 	signal?.throwIfAborted();
 	if (client.closed) throw new VeltoNotConnectedError('Client must be connected before running operations');
@@ -134,7 +134,7 @@ async function tryOperation<Result>(
 	const selectionEnd = performance.now() + (timeoutContext.selectionLimitMS || Number.POSITIVE_INFINITY);
 	let failures = 0;
 	let lastError: VeltoError | undefined;
-	/** After it the write may have been done. Of later failures only the server's final answer tells whether it has. */
+	/** The last failure after which the write may be stored. Only the server's answer to a repetition tells whether it is. */
 	let unsureFailure: VeltoError | undefined;
 	while (true) {
 		attemptsLeft--;
@@ -152,7 +152,7 @@ async function tryOperation<Result>(
 		const isWaiting = isUnsent(lastError) && !lastError.hasErrorLabel('HandshakeError');
 		if (!isWaiting) failures++;
 		if (!session.inTransaction() && !operation.runsOthers) {
-			// who has only waited for a connection loses no attempt, and whose own connection failed gets a second one
+			// Waiting for a connection costs no attempt. An operation whose own connection failed gets a second attempt.
 			if (isWaiting && performance.now() < selectionEnd) attemptsLeft++;
 			else if (isUnsent(lastError) && failures === 1) attemptsLeft = Math.max(attemptsLeft, 1);
 		}
@@ -162,7 +162,7 @@ async function tryOperation<Result>(
 			throw (!isAnswer && unsureFailure) || lastError;
 		}
 
-		// a pause, or a server that fails at once would be asked thousands of times a second
+		// Without a pause, a server that fails at once would be asked thousands of times a second.
 		if (failures > 1) await setTimeout(Math.min(2 ** failures * 5, longestPauseMS), undefined, { signal });
 		if (lastError instanceof VeltoNetworkError && operation.hasAspect('CURSOR_CREATING') && session.isPinned) {
 			if (!session.inTransaction()) session.unpin({ force: true, forceClear: true });
@@ -181,10 +181,10 @@ async function tryOperation<Result>(
 
 const longestPauseMS = 500;
 
-/** The command never left, so whatever it does may be tried again. */
+/** Whether the command was never sent, so that it may be tried again whatever it does. */
 const isUnsent = (error: VeltoError): boolean => error.hasErrorLabel('PoolRequestedRetry');
 
-/** Whether a write that failed so may be there, or even is. */
+/** Whether a write may be stored although it failed with this error. */
 const mayBeDone = (error: VeltoError): boolean =>
 	error instanceof VeltoNetworkError ? !isUnsent(error) : error instanceof VeltoWriteConcernError;
 

@@ -27,12 +27,12 @@ export interface ClientSessionOptions {
 	snapshot?: boolean;
 	defaultTransactionOptions?: TransactionOptions;
 	defaultTimeoutMS?: number;
-	/** Whoever started the session for itself ends it too. */
+	/** The operation or cursor that has started the session for itself, and ends it. */
 	owner?: symbol | object;
 	explicit?: boolean;
 }
 
-/** Where in its session an operation belongs, as it was when it began: others may run and end before it is sent. */
+/** The state of its session when an operation began: it may have changed by the time when the operation is sent. */
 export interface SessionPlace {
 	/** The server will recognise a repetition of this write by its number. */
 	willRetryWrite?: boolean;
@@ -60,7 +60,7 @@ export class ClientSession {
 	transaction = new Transaction();
 	/** The router that carries the transaction. */
 	pinnedAddress?: string;
-	/** A load balancer would send the next command elsewhere. */
+	/** The connection that is kept, as a load balancer would take the next one to another server. */
 	private pinned?: { connection: Connection; pool: ConnectionPool };
 	private snapshotTime?: Timestamp;
 	private serverSession?: ServerSession;
@@ -141,11 +141,11 @@ export class ClientSession {
 	decorate(command: Document, { willRetryWrite, txnNumber, transaction }: SessionPlace): void {
 		if (this.hasEnded && !isTransactionCommand(command)) {
 			if (this.client.closed) throw new VeltoTopologyClosedError('The client was closed');
-			// whoever ends a session, to cancel what it does, doesn't want that done later
+			// Sessions are ended to cancel what they do, so what wasn't sent by then must not be done later.
 			throw new VeltoExpiredSessionError('The session ended before the operation was sent');
 		}
 		if (transaction && !(transaction === this.transaction && transaction.isActive)) {
-			// outside of the transaction that it was meant for, a write would be there to stay
+			// Outside of the transaction that it was meant for, a write would be stored at once.
 			throw new VeltoTransactionError('The transaction ended before the operation was sent');
 		}
 		const serverSession = this.acquire();

@@ -32,7 +32,7 @@ const protocols: Record<string, [plain: () => Promise<AgentClass>, other: () => 
 	'socks5h:': [loadSocks, loadSocks],
 };
 
-/** Each proxy has one or two, unless the environment keeps naming others. */
+/** So many agents are kept. Each proxy has one or two, so more come only from an environment that keeps naming others. */
 const maxProtocolAgents = 20;
 
 /** Opens connections in the way that the options ask for: straight, or through a proxy or an SSH server. */
@@ -41,7 +41,7 @@ export class ProxyAgent extends Agent {
 	readonly logger = new EventEmitter();
 	#authorities?: Promise<string>;
 	readonly #sshAgent?: SSHAgent;
-	/** The one that was used last stands last. */
+	/** Agents for single proxies, in the order of their last use. */
 	readonly #protocolAgents = new Map<string, Promise<Agent>>();
 	readonly #scripts = new Map<string, Promise<ProxyScript>>();
 	readonly #destruction = new AbortController();
@@ -68,7 +68,7 @@ export class ProxyAgent extends Agent {
 		return this.#open(request, options, new URL(request.path, origin));
 	}
 
-	/** For what isn't HTTP. The environment can name a proxy for its protocol alone. */
+	/** Opens a connection for another protocol than HTTP, for which the environment can name a proxy of its own. */
 	async openConnection(host: string, port: number, protocol?: string): Promise<Duplex> {
 		const request = new TunnelRequest();
 		const url = new URL(`ws://${isIPv6(host) ? `[${host}]` : host}:${port}/`);

@@ -16,7 +16,7 @@ export interface Connection {
 	server: Server;
 	deployment: Deployment;
 	user?: User;
-	/** What the client's next message of its login meets. */
+	/** The step of the login that takes the client's next message. */
 	continueLogin?: (payload: Uint8Array) => LoginStep | Promise<LoginStep>;
 	/** The name in the client's certificate, when our authority has signed it. */
 	certified?: string;

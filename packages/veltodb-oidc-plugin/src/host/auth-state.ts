@@ -68,7 +68,7 @@ const minLifetime = 300;
 export class AuthState {
 	readonly id: string;
 	currentAuthAttempt?: Promise<CallbackResult>;
-	/** Those that the server refuses, as long as the driver waits for others. */
+	/** Ids of tokens that the server has refused, until the driver has got others. */
 	readonly discardingTokenSets: string[];
 	#tokenSet?: TokenSet;
 	#updateId?: number;

@@ -14,7 +14,7 @@ export interface RedirectServerRequest {
 	req: IncomingMessage;
 	res: ServerResponse;
 	result: 'redirecting' | 'accepted' | 'rejected' | 'unknown-url';
-	/** Of the HTTP response. */
+	/** The status of the HTTP response. */
 	status: number;
 	/** Where to go, for "redirecting". */
 	location?: string;
@@ -26,7 +26,7 @@ export interface RedirectServerRequest {
 
 export type RedirectServerRequestHandler = (request: RedirectServerRequest) => void;
 
-/** Tells it in plain text. */
+/** Tells the browser in plain text how the sign-in went. */
 const answerInText: RedirectServerRequestHandler = ({ res, result, status, location, ...rejection }) => {
 	const { error, errorDescription, errorURI } = rejection;
 	res.writeHead(status, { 'Content-Type': 'text/plain', ...(location && { Location: location }) });
@@ -105,7 +105,7 @@ export class RFC8252HTTPServer {
 		this.#options = options;
 		this.#redirectUrl = new URL(options.redirectUrl);
 		this.#answer = options.redirectServerRequestHandler ?? answerInText;
-		this.#result.catch(() => {}); // it may come after everybody has gone
+		this.#result.catch(() => {}); // it may come when nobody waits for it any more
 	}
 
 	async listen(): Promise<void> {

@@ -147,7 +147,7 @@ export abstract class BulkOperation {
 		const { timeoutContext, ...given } = options;
 		const merged = inherit(collection.inherited, { ...this.options, ...given, ordered });
 		const result = new BulkWriteResult(WriteConcern.from(merged.writeConcern)?.w !== 0);
-		const inTransaction = merged.session?.inTransaction(); // which a failure ends
+		const inTransaction = merged.session?.inTransaction(); // a failed write ends the transaction
 		let effect: WriteEffect | undefined;
 		for (const batch of this.batches) {
 			try {
@@ -157,7 +157,7 @@ export abstract class BulkOperation {
 				if (!inTransaction) effect ??= batch.getEffect(reply);
 			} catch (error) {
 				if (!(error instanceof VeltoWriteConcernError)) {
-					// what the batches before have done is done
+					// The batches before it are written, so the error also brings their result.
 					if (error instanceof VeltoError) Object.assign(error, { result }, effect && { effect });
 					throw error;
 				}

@@ -81,7 +81,7 @@ class CommandBuilder implements ClientBulkWriteCommandBuilder {
 		return batch.every(({ name }) => name !== 'updateMany' && name !== 'deleteMany');
 	}
 
-	/** Whether a batch may be retried is asked before it is built; the one before it doesn't count then. */
+	/** Leaves the last batch behind. `canRetryWrite` is asked before the next one is built, and would look at the last one. */
 	advance(): void {
 		this.start = this.end;
 	}
@@ -150,7 +150,7 @@ class BatchCursor extends AbstractCursor<Document> {
 			this.summary = await executeOperation(this.client, operation);
 		} catch (error) {
 			if (!(error instanceof VeltoWriteConcernError)) throw error;
-			// the writes have taken place, and what became of them stands in the answer
+			// The writes have taken place: only their confirmation by other members is missing.
 			this.summary = new ClientBulkWriteCursorResponse(new RawDocument(serialize(error.result)));
 		}
 		return { server: operation.server as Server, session, response: this.summary };
@@ -179,7 +179,7 @@ export async function clientBulkWrite(
 		deletedCount: 0,
 		...(verboseResults && { insertResults: new Map(), updateResults: new Map(), deleteResults: new Map() }),
 	};
-	const inTransaction = options.session?.inTransaction(); // which a failure ends
+	const inTransaction = options.session?.inTransaction(); // a failed write ends the transaction
 	const writeErrors = new Map<number, { code: number; message: string }>();
 	const writeConcernErrors: Document[] = [];
 	let effect: WriteEffect | undefined;
@@ -190,7 +190,7 @@ export async function clientBulkWrite(
 		try {
 			for await (const outcome of cursor) note(outcome, builder.start + Number(outcome.idx));
 		} catch (error) {
-			// what the batches before have done is done
+			// The batches before it are written, so the error also brings their result.
 			if (error instanceof VeltoError) Object.assign(error, { result, writeErrors }, effect && { effect });
 			throw error;
 		} finally {

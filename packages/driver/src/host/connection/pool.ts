@@ -18,7 +18,7 @@ type Connect = (id: number, signal: AbortSignal) => Promise<Connection>;
 
 /** The open connections to one server: each command borrows one. */
 export class ConnectionPool {
-	/** The one used last stands at the end and goes out first, so that those nobody needs grow old. */
+	/** Connections that nobody uses now. The one that was used last is borrowed first, so that superfluous ones grow old. */
 	private readonly idle: Connection[] = [];
 	private readonly borrowed = new Set<Connection>();
 	private readonly waiters: Waiter[] = [];
@@ -61,7 +61,7 @@ export class ConnectionPool {
 	 */
 	clear(cause: Error, { serviceId, interrupt }: { serviceId?: ObjectId; interrupt?: boolean } = {}): void {
 		if (this.state === 'closed') return;
-		// commands under way also end in a pool that has been paused for a while
+		// A pool that was paused before may still have commands under way.
 		if (interrupt) for (const connection of this.borrowed) connection.close(this.clearedError(cause));
 		const key = serviceId?.toHexString();
 		this.generations.set(key, this.generation(serviceId) + 1);
@@ -78,7 +78,7 @@ export class ConnectionPool {
 			else this.idle.push(connection);
 		}
 		if (serviceId) return;
-		// one of those who wait hears what became of the connection that was opened for it
+		// One caller gets the reason itself: the connection that failed was being opened for it.
 		if (cause instanceof VeltoNetworkError && cause.hasErrorLabel('HandshakeError'))
 			this.waiters.shift()?.reject(cause);
 		for (const waiter of this.waiters.splice(0)) waiter.reject(this.pausedError(cause));

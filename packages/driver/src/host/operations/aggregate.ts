@@ -27,13 +27,13 @@ export class AggregateOperation extends CommandOperation<CursorResponse | Explai
 		this.trySecondaryWrite = this.writes;
 	}
 
-	/** Only `$out` puts the new documents in their place all at once. */
+	/** `$merge` writes one document after the other, `$out` puts all in their place at once. */
 	override get writing(): boolean | Writing {
 		if (!this.writes || this.explain) return false;
 		return Object.hasOwn(this.pipeline.at(-1) as Document, '$merge') ? 'by expressions' : true;
 	}
 
-	/** What has been written once would be written again. */
+	/** A pipeline that writes isn't repeated: it would write a second time. */
 	override get canRetryRead(): boolean {
 		return !this.writes;
 	}
@@ -46,7 +46,7 @@ export class AggregateOperation extends CommandOperation<CursorResponse | Explai
 		this.server = server;
 		const { options, explain, writes, writeConcern } = this;
 		const command: Document = { aggregate: this.ns.collection ?? 1, pipeline: this.pipeline };
-		// a write concern that asks for no answer is left out: the cursor is one
+		// The cursor is an answer, so a write concern that asks for none is left out.
 		if (writes && writeConcern && writeConcern.w !== 0 && !explain) command.writeConcern = writeConcern.toJSON();
 		if (options.bypassDocumentValidation === true) command.bypassDocumentValidation = true;
 		if (typeof options.allowDiskUse === 'boolean') command.allowDiskUse = options.allowDiskUse;

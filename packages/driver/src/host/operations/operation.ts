@@ -45,7 +45,7 @@ export abstract class AbstractOperation<Result = unknown> {
 	trySecondaryWrite = false;
 	/** Belongs to the session's transaction also when that has ended, and so goes to the same server. */
 	bypassPinningCheck = false;
-	/** Sends nothing itself. Those that it runs are tried again one by one: what has been done must not be done twice. */
+	/** Runs other operations and sends nothing itself. They are repeated one by one, so that nothing is done twice. */
 	runsOthers = false;
 
 	constructor(readonly options: OperationOptions & SessionPlace = {}) {
@@ -73,7 +73,7 @@ export abstract class AbstractOperation<Result = unknown> {
 		return this.hasAspect('RETRYABLE') && this.hasAspect('WRITE_OPERATION') && this.options.retryWrites !== false;
 	}
 
-	/** Only for operations that send batches: the next one will be the same again. */
+	/** Before a repetition: operations that send a list in batches build the last batch again. */
 	resetBatch(): void {}
 
 	abstract execute(server: Server, session: ClientSession | undefined, timeoutContext: TimeoutContext): Promise<Result>;
@@ -103,12 +103,12 @@ export abstract class CommandOperation<Result = unknown> extends AbstractOperati
 			validateExplainTimeoutOptions(options, explain);
 			this.explain = new Explain(explain.verbosity, explain.maxTimeMS ?? options.maxTimeMS);
 		} else if (options.explain && this.hasAspect('WRITE_OPERATION')) {
-			// whoever asks for an explanation doesn't want the write
+			// A user who asks for an explanation doesn't want the write.
 			throw new VeltoInvalidArgumentError('This write can’t be explained, so nothing was done');
 		}
 	}
 
-	/** A server takes a number only with the write itself, and keeps it only when it is to answer. */
+	/** Servers recognise a repetition by its number, which they refuse for explanations and for writes without an answer. */
 	override get canRetryWrite(): boolean {
 		return super.canRetryWrite && !this.explain && this.writeConcern?.w !== 0;
 	}

@@ -74,7 +74,7 @@ export const updateView =
 		} catch (error) {
 			logger.debug('Unexpected error updating view', error);
 			dispatch({ type: 'aggregations/update-view/ERROR_UPDATING_VIEW', error: String(error) });
-			// Other tabs show the view, which may be a new one all the same.
+			// The view may have the new pipeline all the same, so the tabs that show it read it again.
 			if ((error as FailedWrite).effect) connectionScopedAppRegistry.emit('view-edited', editViewName);
 		}
 	};

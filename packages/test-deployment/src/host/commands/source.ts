@@ -42,7 +42,7 @@ function candidates(collection: Collection, filter: Document, query: QueryContex
 	const inOrder = keys ? pick(documents, keys) : documents;
 	const isBackwards = isDocument(query.hint) && numberOr(query.hint.$natural, 1) < 0;
 	const found = isBackwards ? new Map([...inOrder].reverse()) : inOrder;
-	// Only a hint leads to an index that leaves documents out; these aren't found then.
+	// A partial index is used only when a hint names it, and then hides the documents that it leaves out.
 	return index?.isPartial ? new Map([...found].filter(([, document]) => index.entries(document).length > 0)) : found;
 }
 
@@ -108,7 +108,7 @@ export function runPipeline(
 
 interface KeyQuery extends QueryContext {
 	sort?: Document;
-	/** Only the first one in the order. */
+	/** Whether only the first document counts, in the given order. */
 	isSingle: boolean;
 }
 

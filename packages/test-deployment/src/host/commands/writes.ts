@@ -51,7 +51,7 @@ async function runStatements(
 const withErrors = (reply: Document, writeErrors: Document[]) =>
 	writeErrors.length ? { ...reply, writeErrors } : reply;
 
-/** These end the whole command, and with it a transaction. */
+/** Whether an error ends the whole command, and its transaction, in place of one statement. */
 const isFatal = ({ codeName }: CommandError) =>
 	['Interrupted', 'MaxTimeMSExpired', 'WriteConflict', 'InterruptedAtShutdown'].includes(codeName);
 
@@ -96,7 +96,7 @@ interface UpdateResult {
 	matched: number;
 	modified: number;
 	upsertedId?: unknown;
-	/** The last document that was found, before and after. */
+	/** The last document that was changed, as it was before and after. */
 	before?: Document;
 	after?: Document;
 }
