@@ -90,8 +90,13 @@ test('a cue shows only while its element is in sight; a click elsewhere ends the
 	expect(JSON.parse(localStorage.getItem(key) ?? '')).toHaveLength(2);
 });
 
-test('the first insight introduces itself', async () => {
+test('the first insight introduces itself, but not over the card that the user has opened', async () => {
 	await render(<SignalPopover signals={PerformanceSignals.get('unbound-array')} />);
+	(page.getByRole('button', { name: 'Insight' }).element() as HTMLElement).click();
+	await expect.element(page.getByTestId('insight-signal-card')).toBeVisible();
+	await new Promise(resolve => setTimeout(resolve, 400)); // the hint would have come by now
+	expect(shown().elements()).toEqual([]);
+	await page.getByRole('button', { name: 'Close' }).click();
 	await page.getByRole('button', { name: 'See insights in action' }).click();
 	await expect.element(page.getByTestId('insight-signal-card')).toBeVisible();
 });

@@ -25,15 +25,18 @@ export interface GuideCueProps
 	onOpenChange?: (open: boolean) => void;
 }
 
-/** Calls back when no field has the focus and no dialog is open, now or later. Gives the function that ends the waiting. */
-function whenNobodyTypes(callback: () => void): () => void {
+/**
+ * Calls back when a cue about the element disturbs nobody, now or later: no field has the focus, no dialog is open, nor
+ * anything that the element opens. Gives the function that ends the waiting.
+ */
+function whenNobodyIsBusy(element: HTMLElement, callback: () => void): () => void {
 	let timer: ReturnType<typeof setTimeout>;
 	const stop = () => {
 		clearTimeout(timer);
 		document.removeEventListener('focusout', wait);
 	};
 	const check = () => {
-		if (isField(document.activeElement) || isDialogOpen()) return;
+		if (isField(document.activeElement) || isDialogOpen() || element.ariaExpanded === 'true') return;
 		stop();
 		callback();
 	};
@@ -72,12 +75,13 @@ export function GuideCue({
 	const { onNext, onNextGroup } = useGuideCueCallbacks();
 
 	useEffect(() => {
-		if (!anchor.current) return;
+		const element = anchor.current;
+		if (!element) return;
 		let stopWaiting = () => {};
 		const show = (event: Event) => {
 			stopWaiting();
-			// A cue waits for who types: it takes the focus, and the next key would press its button.
-			if ((event as CustomEvent<Cue>).detail === cue) stopWaiting = whenNobodyTypes(() => setIsOpen(true));
+			// A cue takes the focus, and the next key that somebody types would press its button.
+			if ((event as CustomEvent<Cue>).detail === cue) stopWaiting = whenNobodyIsBusy(element, () => setIsOpen(true));
 			else setIsOpen(false);
 		};
 		guideCueManager.addEventListener('show-cue', show);
