@@ -1,7 +1,9 @@
+import { EJSON } from '@gannet/bson';
 import { writeClipboard } from '@gannet/desktop-runtime/page';
 import { confirmReplacement, showConfirmation } from '@gannet/gannet-components/page';
-import { type FavoriteQuery, printForClipboard, type SavedPipeline } from '@gannet/my-queries-storage/page';
+import type { FavoriteQuery, SavedPipeline } from '@gannet/my-queries-storage/page';
 import { Namespace } from '@gannet/veltodb-ns';
+import pick from 'lodash/pick';
 import type { MyQueriesAction, MyQueriesState, MyQueriesThunk } from './store';
 
 interface ItemFields {
@@ -141,6 +143,8 @@ export const onCopyToClipboard =
 		if (!item) return;
 		const isAggregation = item.type === 'aggregation';
 		track(isAggregation ? 'Aggregation Copied' : 'Query History Favorite Copied', { id, screen: 'my_queries' });
-		const text = isAggregation ? item.aggregation.pipelineText : printForClipboard(item.query);
+		const text = isAggregation
+			? item.aggregation.pipelineText
+			: EJSON.stringify(pick(item.query, ['collation', 'filter', 'limit', 'project', 'skip', 'sort']), null, 2);
 		writeClipboard(text).catch(() => {}); // nobody waits for the outcome
 	};

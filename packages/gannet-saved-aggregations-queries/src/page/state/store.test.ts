@@ -11,7 +11,7 @@ import { createMemoryBackend } from '@gannet/my-queries-storage/test';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { renameItem } from './edit-item';
 import { onOpenItem, onOpenItemForDiffTarget, runQuery, selectConnection, selectDatabase } from './open-item';
-import { fetchItems, findItem, type SavedItem } from './saved-items';
+import { fetchItems, findItem, onCopyToClipboard, type SavedItem } from './saved-items';
 import { initialState, myQueriesStore } from './store';
 
 const withOrders: FakeDatabases = { shop: { orders: {} } };
@@ -24,7 +24,8 @@ async function createTab(deployments: Record<string, FakeDatabases | null>) {
 	const pipelineStorage = new PipelineStorage(backend);
 	const queryStorage = new FavoriteQueryStorage(backend);
 	await pipelineStorage.create({ id: 'p', name: 'Sums', namespace: 'shop.orders', pipelineText: '[]' });
-	await queryStorage.saveQuery({ _name: 'Paid', _ns: 'shop.orders', filter: { paid: true } });
+	const paid = { filter: { paid: true, at: new Date(0) }, limit: 5, collation: { locale: 'de' } };
+	await queryStorage.saveQuery({ _name: 'Paid', _ns: 'shop.orders', ...paid });
 	await queryStorage.saveQuery({ _name: 'Pay', _ns: 'shop.orders', filter: {}, update: { $set: { paid: true } } });
 
 	const infos = Object.keys(deployments).map(
@@ -93,6 +94,19 @@ test('what only one connection has opens there at once, whatever is wrong with o
 	expect(open[0]).toMatchObject(['c', 'shop.orders', { initialAggregation: { id: 'p', pipelineText }, newTab: true }]);
 	expect(open[1]).toMatchObject(['c', 'shop.orders', { initialQuery: { update: { $set: { paid: true } } } }]);
 	expect(tab.log.mock.calls[0][3]).toEqual([{ connectionId: 'a', error: 'disconnected' }]);
+});
+
+test('queries are copied as Extended JSON without their updates, pipelines as they were saved', async () => {
+	const { dispatch, idOf } = await createTab({});
+	const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
+	onTestFinished(() => writeText.mockRestore());
+	for (const name of ['Paid', 'Pay', 'Sums']) dispatch(onCopyToClipboard(idOf(name)));
+	const filter = { paid: true, at: { $date: '1970-01-01T00:00:00Z' } };
+	expect(writeText.mock.calls.flat()).toEqual([
+		JSON.stringify({ collation: { locale: 'de' }, filter, limit: 5 }, null, 2),
+		JSON.stringify({ filter: {} }, null, 2),
+		'[]',
+	]);
 });
 
 test('a collection that others have just created is found', async () => {
