@@ -14,17 +14,19 @@ type WithoutIdentity<Edit> = Edit extends DiagramEdit ? Omit<Edit, 'id' | 'times
 
 const getModel = ({ edits }: DiagramState) => buildModelFromEdits(edits.current);
 
-const saveErrorId = 'data-modeling-save-error';
+const getSaveErrorId = (id: string) => `data-modeling-save-error--${id}`;
+const openErrorId = 'data-modeling-file-read-error';
+const deleteErrorId = 'data-modeling-delete-error';
 
 export const saveDiagram =
 	(): DataModelingThunk<Promise<void>> =>
 	async (_dispatch, getState, { dataModelStorage, openToast, closeToast }) => {
 		const record = toStoredDiagram(getState());
 		if (await dataModelStorage.save(record).catch(() => false)) {
-			closeToast(saveErrorId);
+			closeToast(getSaveErrorId(record.id));
 			return;
 		}
-		openToast(saveErrorId, {
+		openToast(getSaveErrorId(record.id), {
 			variant: 'warning',
 			title: 'The diagram could not be saved',
 			description: `The latest changes to “${record.name}” are in this window only. The next change tries to save them again.`,
@@ -118,7 +120,7 @@ export const deleteRelationship =
 const showOpenError =
 	(message: string): DataModelingThunk =>
 	(_dispatch, _getState, { openToast }) =>
-		openToast('data-modeling-file-read-error', {
+		openToast(openErrorId, {
 			variant: 'warning',
 			title: 'Error opening diagram',
 			description: message,
@@ -127,7 +129,8 @@ const showOpenError =
 /** Shows a diagram in the tab. False tells that its edits don't fit together. */
 export const openDiagram =
 	(diagram: DataModelDescription): DataModelingThunk<boolean> =>
-	dispatch => {
+	(dispatch, _getState, { closeToast }) => {
+		closeToast(openErrorId);
 		try {
 			buildModelFromEdits(diagram.edits);
 		} catch (error) {
@@ -164,16 +167,17 @@ export const importDiagram =
 
 export const deleteDiagram =
 	(id: string): DataModelingThunk<Promise<void>> =>
-	async (_dispatch, _getState, { dataModelStorage, openToast }) => {
+	async (_dispatch, _getState, { dataModelStorage, openToast, closeToast }) => {
 		const isConfirmed = await showConfirmation({
 			title: 'Are you sure you want to delete this diagram?',
 			description: 'This action can not be undone',
 			variant: 'danger',
 		});
 		if (!isConfirmed) return;
+		closeToast(deleteErrorId);
 		// Every tab that shows the diagram hears of it from the storage.
 		if (await dataModelStorage.delete(id)) return;
-		openToast('data-modeling-delete-error', {
+		openToast(deleteErrorId, {
 			variant: 'warning',
 			title: 'The diagram could not be deleted',
 			description: 'Its file is still on the disk.',
@@ -189,7 +193,7 @@ export const renameDiagram =
 		if (!name) return;
 		const current = dataModelStorage.list.state.items.find(record => record.id === id) ?? stored;
 		if (await dataModelStorage.save({ ...current, name }).catch(() => false)) return;
-		openToast(saveErrorId, {
+		openToast(getSaveErrorId(id), {
 			variant: 'warning',
 			title: 'The diagram could not be renamed',
 			description: `Its new name “${name}” is in this window only.`,

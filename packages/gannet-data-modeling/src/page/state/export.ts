@@ -42,14 +42,17 @@ export const closeExport =
 		dispatch({ type: 'data-modeling/export-diagram/MODAL_CLOSED' });
 	};
 
+const failureId = 'export-diagram-error';
+
 export const exportDiagram =
 	(): DataModelingThunk<Promise<void>> =>
-	async (dispatch, getState, { cancelExportControllerRef, openToast, track }) => {
+	async (dispatch, getState, { cancelExportControllerRef, openToast, closeToast, track }) => {
 		const {
 			diagram,
 			exportDiagram: { isExporting, exportFormat },
 		} = getState();
 		if (!diagram || isExporting || !exportFormat) return;
+		closeToast(failureId);
 		dispatch({ type: 'data-modeling/export-diagram/EXPORT_STARTED' });
 		const controller = new AbortController();
 		cancelExportControllerRef.current = controller;
@@ -59,7 +62,7 @@ export const exportDiagram =
 			track('Data Modeling Diagram Exported', { format: exportFormat });
 		} catch (error) {
 			if (isCancelError(error)) return;
-			openToast('export-diagram-error', {
+			openToast(failureId, {
 				variant: 'warning',
 				title: 'Export failed',
 				description: `An error occurred while exporting the diagram: ${(error as Error).message}`,

@@ -62,10 +62,11 @@ beforeEach(() => {
 /** The state of one tab. */
 function openTab(services: Partial<DataModelingServices> = {}) {
 	const openToast = vi.fn();
+	const closeToast = vi.fn();
 	const { store } = dataModelingStore.activate(initialState, {
 		dataModelStorage: storage,
 		openToast,
-		closeToast() {},
+		closeToast,
 		track() {},
 		logger: { log: { error() {} }, veltoLogId: (id: number) => id },
 		connections: { getDataServiceForConnection: () => ({ id: 1 }) },
@@ -79,7 +80,7 @@ function openTab(services: Partial<DataModelingServices> = {}) {
 	storage.on('deleted', id => store.dispatch(followDeletedDiagram(id)));
 	const getLog = () => store.getState().diagram?.edits.current ?? [];
 	const getRelationships = () => buildModelFromEdits(getLog()).relationships;
-	return { ...store, openToast, getLog, getRelationships };
+	return { ...store, openToast, closeToast, getLog, getRelationships };
 }
 
 test('whatever the user does, undo and redo go through all the logs there were', () => {
@@ -150,7 +151,7 @@ test('the newest edits reach the disk, and the user hears when they do not', asy
 			return new Promise(resolve => answers.push(resolve));
 		},
 	});
-	const { dispatch, openToast } = openTab();
+	const { dispatch, openToast, closeToast } = openTab();
 	const record = createRecord();
 	dispatch(openDiagram(record));
 	for (const x of [1, 2, 3]) dispatch(moveCollection('shop.orders', [x, 0]));
@@ -163,10 +164,18 @@ test('the newest edits reach the disk, and the user hears when they do not', asy
 	answers[1]?.(false);
 	await expect.poll(() => openToast.mock.calls[0]?.[1].title).toBe('The diagram could not be saved');
 	expect(storage.isSaved(record.id)).toBe(false);
-	dispatch(undoEdit());
+	const [toastId] = openToast.mock.calls[0] ?? [];
+	const other = openTab();
+	other.dispatch(openDiagram(createRecord()));
+	other.dispatch(moveCollection('shop.orders', [1, 0]));
 	answers[2]?.(true);
+	await expect.poll(() => other.closeToast.mock.lastCall?.[0]).toContain('save');
+	expect(other.closeToast).not.toHaveBeenCalledWith(toastId); // it is about the first diagram
+	dispatch(undoEdit());
+	answers[3]?.(true);
 	await expect.poll(() => storage.isSaved(record.id)).toBe(true);
-	expect(written).toEqual([2, 4, 3]);
+	expect(closeToast).toHaveBeenLastCalledWith(toastId);
+	expect(written).toEqual([2, 4, 2, 3]);
 });
 
 test('a diagram is the same in all tabs, until it is deleted', async () => {
