@@ -1,5 +1,5 @@
 import { FakeDataService } from '@gannet/data-service-types';
-import { type Connection, serve } from '@gannet/ferrule-ipc';
+import { type Connection, LostCallError, serve } from '@gannet/ferrule-ipc';
 import { globalAppRegistry } from '@gannet/gannet-app-registry';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
 import { findWork } from '@gannet/gannet-components/page';
@@ -11,8 +11,9 @@ import type { AnyWorkspacePlugin, Workspace } from '@gannet/gannet-workspaces/pa
 import type { ShellListener } from '@gannet/shell-runtime';
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { shellHistoryName, shellsName } from '..';
+import { type Shells, shellHistoryName, shellsName } from '..';
 import { ShellWorkspace } from '.';
+import { getShellRuntime, openShellRuntime } from './shell-runtime';
 
 let inputs: string[];
 let hidesSecrets: boolean | undefined;
@@ -255,4 +256,17 @@ test('who wants only to read has no shell, whatever it is doing; the next one be
 	await preferences.savePreferences({ readOnly: false });
 	await expect.element(shell).toHaveTextContent(/^begin= beginforever.*typed$/);
 	expect([running.size, inputs]).toEqual([1, ['begin', 'forever']]);
+});
+
+test('who had a command running when the window lost its host hears that it may be done', async () => {
+	const evaluate = () => Promise.reject(new LostCallError('The process has ended'));
+	const shells = { run: async () => {}, evaluate } as unknown as Shells;
+	openShellRuntime(
+		'lost',
+		shells,
+		{ dataServiceId: 1, connectionId: 'a' },
+		() => false,
+		() => {},
+	);
+	await expect(getShellRuntime('lost')?.evaluate('db.orders.drop()')).rejects.toMatchObject({ effect: 'unsure' });
 });

@@ -1,3 +1,5 @@
+import type { FailedWrite } from '@gannet/driver';
+import { LostCallError } from '@gannet/ferrule-ipc';
 import type { EvaluationListener, ShellResult } from '@gannet/shell-api';
 import type { Runtime } from '@gannet/shell-runtime';
 import type { Shells } from '..';
@@ -46,6 +48,10 @@ export function openShellRuntime(
 			running += step;
 			try {
 				return await shells.evaluate(id, code, { ...options, hidesSecrets: hidesSecrets() });
+			} catch (error) {
+				// Any command may have written before the window's host was gone.
+				if (error instanceof LostCallError) (error as FailedWrite).effect = 'unsure';
+				throw error;
 			} finally {
 				running -= step;
 			}
