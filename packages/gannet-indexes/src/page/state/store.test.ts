@@ -132,11 +132,8 @@ test('a failure is told even when the server has listed the index while it was b
 	expect(inProgress()).toEqual([]);
 });
 
-test('an index is there although the connection broke and another primary was elected while it was built', async () => {
-	const { dataService, created, dispatch, compose, rows, toasts } = activate();
-	compose([['a', '1 (asc)']]);
-	const election = { code: 11602, errmsg: 'operation was interrupted' };
-	const failures = [new VeltoNetworkError('closed'), new VeltoServerError(election)];
+/** Creates the composed index; the first attempts fail. */
+async function submitDespite(failures: Error[], { dataService, dispatch }: ReturnType<typeof activate>) {
 	const attempts = failures.map(error => ({ error, ...dataService.hold('createIndex') }));
 	const submission = dispatch(submitIndex());
 	for (const { called, fail, error } of attempts) {
@@ -144,6 +141,14 @@ test('an index is there although the connection broke and another primary was el
 		fail(error);
 	}
 	await submission;
+}
+
+test('an index is there although the connection broke and another primary was elected while it was built', async () => {
+	const activated = activate();
+	const { created, compose, rows, toasts } = activated;
+	compose([['a', '1 (asc)']]);
+	const election = { code: 11602, errmsg: 'operation was interrupted' };
+	await submitDespite([new VeltoNetworkError('closed'), new VeltoServerError(election)], activated);
 	expect(created).toEqual([{ key: [['a', 1]], options: {} }]);
 	expect(rows()).toEqual(['_id_ ready', 'a_1 ready']);
 	expect(toasts).toEqual([]);
@@ -157,16 +162,11 @@ test.each<[string, Error[], rows: string[]]>([
 	['by a refusal before the server looks for the index', [lost(), refused(13)], ['a_1 ready']],
 	['by a refusal of the index', [lost(), refused(85)], ['a_1 ready', 'a_1 failed']],
 ])('an index that the server lists after all has failed only if it was refused: %s', async (_, failures, expected) => {
-	const { dataService, dispatch, compose, rows, toasts } = activate();
+	const activated = activate();
+	const { dataService, compose, rows, toasts } = activated;
 	compose([['a', '1 (asc)']]);
 	dataService.answers.indexes = async () => [listed('a_1')];
-	const attempts = failures.map(error => ({ error, ...dataService.hold('createIndex') }));
-	const submission = dispatch(submitIndex());
-	for (const { called, fail, error } of attempts) {
-		await called;
-		fail(error);
-	}
-	await submission;
+	await submitDespite(failures, activated);
 	expect(rows()).toEqual(expected);
 	expect(toasts).toMatchObject([{ title: 'Failed to create index "a_1"' }]);
 });
