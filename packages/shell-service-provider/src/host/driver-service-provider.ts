@@ -311,7 +311,9 @@ export class DriverServiceProvider implements ServiceProvider {
 		try {
 			return await this.#client.db(database).command(withTimeLimit(command, options), options);
 		} catch (error) {
-			if (isWriting(database, command)) noteEffect(error as Error);
+			// A transaction stores nothing before its commit.
+			const isKept = !options?.session?.inTransaction() || 'commitTransaction' in command;
+			if (isKept && isWriting(database, command)) noteEffect(error as Error);
 			throw error;
 		}
 	}

@@ -59,6 +59,10 @@ test('a transaction has done nothing before its commit, which may be lost', asyn
 	expect(await fail('update', update)).toBe('none');
 	await session.abortTransaction();
 	session.startTransaction();
+	const insert = { insert: 'orders', documents: [{}] };
+	expect(await fail('insert', () => provider.runCommandWithCheck('shop', insert, { session }))).toBe('none');
+	await session.abortTransaction();
+	session.startTransaction();
 	await update();
 	expect(await fail('commitTransaction', () => session.commitTransaction())).toBe('unsure');
 	await session.endSession();
