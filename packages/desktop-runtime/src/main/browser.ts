@@ -38,6 +38,9 @@ function createStart({ executable, profile, crashes }: BrowserProgram, address: 
 		`--user-data-dir=${profile}`,
 		`--app=${address}`,
 		'--test-type', // else a bar above the page warns of the other flags
+		// On Windows a browser may start itself anew, as without the rights of an administrator. The new process lacks our pipe.
+		'--do-not-de-elevate',
+		'--edge-skip-compat-layer-relaunch',
 		...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
 	];
 	// A crash dump may hold the user's data: it stays out of those of the user's own browser, and is never sent anywhere.

@@ -40,9 +40,9 @@ async function getKey(appName: string) {
 	await probe.setPassword('-');
 	await probe.deletePassword();
 
-	// Two copies that start for the first time together must not end up with a key each. In the user's own folder nobody else
-	// can hold the lock, or listen in its place.
-	const folder = process.env.XDG_RUNTIME_DIR || getUserDataPath(appName);
+	// Two copies that start for the first time together must not end up with a key each. On Linux anybody could hold the lock,
+	// or listen in its place, if it didn't stand in the user's own folder. On a Mac that folder's path may be too long for it.
+	const folder = process.platform === 'linux' ? process.env.XDG_RUNTIME_DIR || getUserDataPath(appName) : undefined;
 	const unlock = await waitForLock(`${appName} Safe Storage`, longestWaitMS, folder);
 	if (!unlock) throw new Error('Another copy of the program holds the keyring');
 	try {

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -7,9 +7,13 @@ import { createWindowBrowser } from './window-browser';
 
 const outside = 'https://outside.example/';
 
-/** Answers everything, shows our page and strange ones, each twice, and doesn't end when it's told to. */
+/**
+ * Answers everything, shows our page and strange ones, each twice, and doesn't end when it's told to. Without certain flags it
+ * starts itself anew, as browsers do on Windows, and is lost to the program.
+ */
 const stubbornBrowser = `
 const { createReadStream, writeSync } = require('node:fs');
+if (!['--do-not-de-elevate', '--edge-skip-compat-layer-relaunch'].every(flag => process.argv.includes(flag))) process.exit();
 const send = message => writeSync(4, JSON.stringify(message) + '\\0');
 const describe = url => ({ targetId: url, type: 'page', url });
 createReadStream('', { fd: 3 }).on('data', data => {
@@ -67,12 +71,19 @@ test('a browser that doesn’t let itself be controlled is known after a while, 
 
 test('a browser that has to be killed is no failure of the program, and an address that comes back is told', async () => {
 	const { browser, storagePath, onClosed, onFailed, onReturned } = createBrowser(stubbornBrowser);
-	for (const opener of ['xdg-open', 'open']) writeFileSync(join(storagePath, opener), '#!/bin/sh\n', { mode: 0o755 });
+	// A Mac would hand the address to the same browser again if it weren't told to start another copy.
+	vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin');
+	const opened = join(storagePath, 'opened');
+	writeFileSync(join(storagePath, 'open'), `#!/bin/sh\nprintf '%s ' "$@" >> ${opened}\n`, { mode: 0o755 });
 	vi.stubEnv('PATH', `${storagePath}:${process.env.PATH}`);
-	onTestFinished(() => void vi.unstubAllEnvs());
+	onTestFinished(() => {
+		vi.restoreAllMocks();
+		vi.unstubAllEnvs();
+	});
 	await browser.open(`${origin}/?1`);
 	await vi.waitFor(() => expect(onClosed).toHaveBeenCalledWith(`${origin}/?1`));
 	await vi.waitFor(() => expect(onReturned).toHaveBeenCalledExactlyOnceWith(outside));
+	await vi.waitFor(() => expect(readFileSync(opened, 'utf8')).toBe(`-n ${outside} `));
 	await browser.close();
 	expect(onFailed).not.toHaveBeenCalled();
 });

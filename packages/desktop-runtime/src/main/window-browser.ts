@@ -6,7 +6,7 @@ import type { Target } from './desktop-window';
 import type { HeldRequest } from './outside-access';
 import { noAnswer, origin } from './page-server';
 import { getProfilesPath, takeProfile } from './profile';
-import { isOutsideAddress, openExternal } from './system';
+import { isOutsideAddress, openExternal, openInOtherBrowser } from './system';
 
 const debug = createDebug('veltodb-gannet:desktop-runtime');
 
@@ -95,6 +95,7 @@ const quietFlags = [
 	'--disable-component-update',
 	'--disable-background-networking',
 	'--password-store=basic',
+	'--use-mock-keychain', // the same for Macs, which may ask the user for the real one's password
 ];
 
 /** With this feature on, the browser parses our scripts at each start, though it has them compiled in its cache. */
@@ -233,7 +234,7 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 		if (sentOutside.has(url)) return options.onReturned(url);
 		sentOutside.add(url);
 		setTimeout(() => sentOutside.delete(url), 5000).unref();
-		await openExternal(url);
+		await openInOtherBrowser(url);
 	}
 
 	function close() {
