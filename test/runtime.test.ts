@@ -68,6 +68,18 @@ test('menu, message box, second window and quit', async () => {
 	expect(events).toEqual(['quit-requested 2', 'closed 1', 'closed 2', 'all-closed', 'will-quit', 'work done', '']);
 });
 
+test('a window that is larger than the screen fills it, and reaches no further', async () => {
+	const window = await getWindow(await start({ args: ['--huge'] }));
+	// The system may keep a pixel for itself, so that the window isn't taken for one in full-screen mode.
+	const getRest = `[
+		screenX - screen.availLeft,
+		screenY - screen.availTop,
+		screen.availWidth - outerWidth,
+		screen.availHeight - outerHeight,
+	].map(pixels => pixels === 1 ? 0 : pixels)`;
+	await expect.poll(() => window.evaluate(getRest)).toEqual([0, 0, 0, 0]);
+});
+
 test('a window that would lose something says so before it loads anew or closes', async () => {
 	const program = await start();
 	const window = await getWindow(program);
@@ -89,6 +101,7 @@ test('a window that would lose something says so before it loads anew or closes'
 	await getWindow(program);
 	await protect();
 	await chooseMenuItem(window, 'File', 'Close');
+	await box.getByText('You will lose the draft and the import.').waitFor();
 	await box
 		.getByRole('button', { name: 'Close' })
 		.click()

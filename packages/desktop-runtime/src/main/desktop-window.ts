@@ -1,5 +1,7 @@
 import { EventEmitter } from 'node:events';
 import createDebug from 'debug';
+import clamp from 'lodash/clamp';
+import isEqual from 'lodash/isEqual';
 import { describeLoss } from '../loss';
 import { getCancelButton, type MessageBoxAnswer, type MessageBoxOptions } from '../message-box';
 import type { EditCommand, FindOptions, MenuEntry, PageService } from '../protocol';
@@ -38,9 +40,33 @@ interface Events {
 	'download-failed': [filename: string];
 }
 
-async function getPixelRatio(send: Target['send']) {
-	const { result } = await send<{ result: { value: number } }>('Runtime.evaluate', { expression: 'devicePixelRatio' });
-	return result.value;
+async function evaluate<Value>(send: Target['send'], expression: string) {
+	const options = { expression, returnByValue: true };
+	return (await send<{ result: { value: Value } }>('Runtime.evaluate', options)).result.value;
+}
+
+interface Bounds {
+	left: number;
+	top: number;
+	width: number;
+	height: number;
+}
+
+/** The part of a screen that the system's own bars leave. */
+const roomOnScreen =
+	'({ left: screen.availLeft, top: screen.availTop, width: screen.availWidth, height: screen.availHeight })';
+
+/** Where the whole of a window is in sight that may be larger than the room, or reach out of it. */
+function fit(window: Bounds, room: Bounds): Bounds {
+	const width = Math.min(window.width, room.width);
+	const height = Math.min(window.height, room.height);
+	return {
+		...window,
+		left: clamp(window.left, room.left, room.left + room.width - width),
+		top: clamp(window.top, room.top, room.top + room.height - height),
+		width,
+		height,
+	};
 }
 
 export class DesktopWindow extends EventEmitter<Events> {
@@ -188,7 +214,7 @@ export class DesktopWindow extends EventEmitter<Events> {
 		this.#tellScale();
 		return this.#attempt(async ({ send }) => {
 			// The pixel ratio is read before the first change, while the page still has the screen's own.
-			this.#pixelRatio ??= await getPixelRatio(send);
+			this.#pixelRatio ??= await evaluate<number>(send, 'devicePixelRatio');
 			const scale = this.#scale;
 			const metrics = { width: 0, height: 0, mobile: false, scale, deviceScaleFactor: scale * this.#pixelRatio };
 			if (scale === 1) await send('Emulation.clearDeviceMetricsOverride');
@@ -226,11 +252,17 @@ export class DesktopWindow extends EventEmitter<Events> {
 	}
 
 	/** Called when the browser has opened the window, which may have the size of an earlier one. */
-	attach(target: Target) {
+	async attach(target: Target) {
 		this.#attach(target);
 		void this.#attempt(({ send }) => send('Page.enable')); // or `answerUnload` wouldn't be called
 		const { width, height } = this.options;
-		return this.#setBounds({ width, height });
+		await this.#setBounds({ width, height });
+		await this.#attempt(async ({ browser, targetId, send }) => {
+			const room = await evaluate<Bounds>(send, roomOnScreen);
+			const { bounds } = await browser.send<{ bounds: Bounds }>('Browser.getWindowForTarget', { targetId });
+			const fitting = fit(bounds, room);
+			if (!isEqual(fitting, bounds)) await this.#setBounds(fitting);
+		});
 	}
 
 	/** Called at each load of the page. */

@@ -20,8 +20,10 @@ async function ask() {
 	console.log('answer', JSON.stringify(answer));
 }
 
+const size = process.argv.includes('--huge') ? { width: 5000, height: 5000 } : { width: 1000, height: 700 };
+
 function openWindow() {
-	const window = runtime.openWindow({ width: 1000, height: 700, minWidth: 600, minHeight: 400 });
+	const window = runtime.openWindow({ ...size, minWidth: 600, minHeight: 400 });
 	const zoom = (step: number) => () => window.setZoomLevel(window.zoomLevel + step);
 	window.setMenu([
 		{
