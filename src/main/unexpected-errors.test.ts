@@ -8,7 +8,7 @@ test('the user copies the error or quits, unless something would be lost; a copy
 	const runtime = {
 		name: 'Gannet',
 		version: '1.2.3',
-		windows: [{ findWork: async () => work }],
+		windows: [{ findWork: async () => [] }, { findWork: async () => work }],
 		showMessageBox: vi.fn(),
 		writeClipboard: vi.fn().mockRejectedValue(new Error('No window is open')),
 		quit: vi.fn(),
@@ -24,8 +24,12 @@ test('the user copies the error or quits, unless something would be lost; a copy
 	expect(runtime.quit).not.toHaveBeenCalled();
 
 	work = ['the import of "cities.csv"'];
-	answer(0, 1);
-	await handleUncaughtException(runtime as unknown as DesktopRuntime, 'only a text');
+	answer(0, 0, 1);
+	// The second error comes while the windows are still being asked because of the first.
+	await Promise.all(
+		['first', 'second'].map(text => handleUncaughtException(runtime as unknown as DesktopRuntime, text)),
+	);
+	expect(runtime.showMessageBox).toHaveBeenCalledTimes(4);
 	expect(runtime.showMessageBox.mock.lastCall?.[0]).toMatchObject({
 		message: 'Are you sure you want to quit?',
 		detail: 'You will lose the import of "cities.csv".',
