@@ -151,7 +151,7 @@ test('the log of the running program opens as a text, and what the system can’
 	// A system that can't open anything
 	writeFileSync(join(bin, 'xdg-open'), '#!/bin/sh\nexit 3\n');
 	for (const [key, place] of [
-		['l', /\/License$/],
+		['l', /\/License\.txt$/],
 		['o', /^https:.*\/docs\/gannet\/$/],
 	] as const) {
 		await window.keyboard.press('Alt+H');

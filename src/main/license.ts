@@ -22,7 +22,7 @@ export async function openLicense(window: DesktopWindow) {
 		notices.set(file.replace('.txt', ''), await readFile(join(others, file), 'utf8'));
 
 	const sections = [...notices].sort().map(([name, text]) => `${name}\n${'='.repeat(name.length)}\n\n${text.trim()}\n`);
-	const file = join(await mkdtemp(join(tmpdir(), 'gannet-')), 'License');
+	const file = join(await mkdtemp(join(tmpdir(), 'gannet-')), 'License.txt');
 	await writeFile(file, [own, ...sections].join('\n\n'));
 	await openOrTell(window, openPath, file);
 }
