@@ -35,10 +35,14 @@ function waitForOtherInstallation() {
 		try {
 			mkdirSync(folder);
 			return () => rmSync(folder, { recursive: true, force: true });
-		} catch {
+		} catch (error) {
+			if (error.code !== 'EEXIST') {
+				console.error(`The npm packages can't be installed in ${process.cwd()}: ${error.message}`);
+				process.exit(1);
+			}
 			// One that was killed has left it behind.
 			if (Date.now() - statSync(folder, { throwIfNoEntry: false })?.mtimeMs > 300_000)
-				rmSync(folder, { recursive: true });
+				rmSync(folder, { recursive: true, force: true });
 			Atomics.wait(pause, 0, 0, 500);
 		}
 	}

@@ -8,5 +8,9 @@ const program = join(import.meta.dirname, 'main.js');
 // Whoever tries Gannet out wants to see the data, not the greeting.
 const args = ['--showedNetworkOptIn', connectionString, ...process.argv.slice(2)];
 const gannet = spawn(process.execPath, [program, ...args], { stdio: 'inherit' });
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => gannet.kill(signal));
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
+	process.on(signal, () => {
+		// Windows knows no signals: it would end Gannet at once, which has heard of Ctrl+C from the terminal itself.
+		if (process.platform !== 'win32') gannet.kill(signal);
+	});
 gannet.on('close', code => process.exit(code ?? 1));

@@ -3,6 +3,8 @@ import { buildSettings } from '@gannet/gannet-build-settings';
 
 for (const [name, value] of Object.entries(buildSettings)) if (value !== undefined) process.env[name] = value;
 
+// Windows would look for a program in the current folder first, where a stranger's download may have its name.
+process.env.NoDefaultCurrentDirectoryInExePath = '1';
 // An empty HOME would put the user's files wherever the program was started. Without any, the system tells the home folder.
 if (!process.env.HOME) delete process.env.HOME;
 // A terminal may have outlived its folder for temporary files, without which no browser starts.
