@@ -88,8 +88,11 @@ export function readColumns(
 			if (!element.isRemoved()) types.remaining.add(element.currentType);
 			if (before.length === 0) {
 				if (!known.has(key)) order.push(key);
-			} else if (known.has(key)) previous = order.indexOf(key);
-			else {
+			} else if (known.has(key)) {
+				// Mostly it is the next column: a search from the first one takes a second for thousands of fields.
+				const next = order.indexOf(key, previous + 1);
+				previous = next < 0 ? order.indexOf(key) : next;
+			} else {
 				previous = previous < 0 ? order.length : previous + 1;
 				order.splice(previous, 0, key);
 			}

@@ -1,4 +1,3 @@
-import { addLongText, type FoundText } from '@gannet/desktop-runtime/page';
 import type { Document, Element } from '@gannet/document-model';
 import { css, palette } from '@gannet/gannet-components/page';
 import {
@@ -21,6 +20,7 @@ import {
 	ScrollApiModule,
 	themeQuartz,
 } from 'ag-grid-community';
+import isEqual from 'lodash/isEqual';
 import type { ReactNode } from 'react';
 import { topOfDocuments } from '../store/crud-state';
 import type { CrudStore } from '../store/crud-store';
@@ -29,6 +29,7 @@ import { CellEdit, canHold, findElement } from './cell-edit';
 import type { Portals } from './portals';
 import { readCell, TableCell } from './table-cell';
 import { TableCellEditor } from './table-cell-editor';
+import { type CellPlace, TableFind } from './table-find';
 import { TableFooter, TableRowActions } from './table-row-parts';
 
 ModuleRegistry.registerModules([
@@ -37,26 +38,13 @@ ModuleRegistry.registerModules([
 ]);
 
 /** A document, or the footer below one. */
-interface TableRow {
+export interface TableRow {
 	doc: Document;
 	isFooter: boolean;
 	rowNumber: number;
 }
 
 type Column = ColDef<TableRow, Element>;
-
-interface CellPlace {
-	colId: string;
-	/** None for the name of the column. */
-	rowId?: string;
-}
-
-interface ReadCell extends CellPlace {
-	/** Where its text ends in that of the table. */
-	end: number;
-}
-
-const cellId = ({ colId, rowId = '' }: CellPlace) => `${rowId} ${colId}`;
 
 const { black, gray, white } = palette;
 const themes = {
@@ -105,13 +93,11 @@ export class DocumentGrid {
 	readonly #parent: HTMLElement;
 	readonly #api: GridApi<TableRow>;
 	readonly #stopListening: () => void;
+	readonly #find = new TableFind();
 	#docs: readonly Document[] = [];
 	#place: TablePlace = { path: [], types: [] };
 	#firstRow = 1;
 	#columns: readonly GridColumn[] | undefined;
-	/** The cells as "Find" has last read them, and the marks of those in which it has found something. */
-	#readCells: ReadCell[] = [];
-	#marks = new Map<string, string>();
 	/** Where the user goes on after a step into the documents. */
 	#entered: Document | undefined;
 
@@ -133,6 +119,9 @@ export class DocumentGrid {
 			fullWidthCellRenderer: this.#createRenderer(({ data }) =>
 				data ? <TableFooter doc={data.doc} onDecide={() => this.#api.stopEditing()} /> : null,
 			),
+			// For whoever copies values. Those of several rows come in the order of the page's elements.
+			enableCellTextSelection: true,
+			ensureDomOrder: true,
 			suppressDragLeaveHidesColumns: true,
 			suppressRowTransform: true,
 			// A footer that fades out would take the focus of the next one with it.
@@ -158,10 +147,8 @@ export class DocumentGrid {
 			},
 		});
 		const stopListening = options.store.gridStore.listen(() => this.#followColumns());
-		const stopFinding = addLongText(parent, {
-			read: () => this.#readText(),
-			mark: (places, current) => this.#markFound(places, current),
-		});
+		const getTypes = () => new Map(this.#columns?.map(({ key, type }) => [columnId(key), type]));
+		const stopFinding = this.#find.start(parent, this.#api, getTypes);
 		this.#stopListening = () => {
 			stopListening();
 			stopFinding();
@@ -171,7 +158,7 @@ export class DocumentGrid {
 	/** Rebuilds what has to be: a cell that is being edited stays open when its document stays. */
 	show(docs: readonly Document[], place: TablePlace, firstRow: number) {
 		this.#unfollow();
-		const isOtherPlace = this.#place !== place;
+		const isOtherPlace = !isEqual(this.#place, place);
 		if (isOtherPlace) this.#api.stopEditing();
 		this.#docs = docs;
 		this.#place = place;
@@ -183,8 +170,9 @@ export class DocumentGrid {
 		const row = this.#entered && this.#api.getRowNode(`${this.#entered.uuid}0`);
 		this.#entered = undefined;
 		const first = this.#findFirstField();
-		if (first && typeof row?.rowIndex === 'number' && this.#api.getEditingCells().length === 0)
-			this.#api.setFocusedCell(row.rowIndex, first);
+		if (!first || this.#api.getEditingCells().length > 0) return;
+		if (isOtherPlace) this.#api.ensureColumnVisible(first);
+		if (typeof row?.rowIndex === 'number') this.#api.setFocusedCell(row.rowIndex, first);
 	}
 
 	/** The buttons of the rows come or go. What is being edited stays. */
@@ -212,51 +200,6 @@ export class DocumentGrid {
 		this.#api.stopEditing();
 		this.options.store.actions.drillDown(element, added);
 	}
-
-	/** The names and types of the fields, and all values, each on a line of its own. */
-	#readText(): string {
-		const columns = (this.#api.getColumns() ?? []).filter(column => column.getColDef().valueFormatter);
-		const types = new Map(this.#columns?.map(({ key, type }) => [columnId(key), type]));
-		this.#readCells = [];
-		let text = '';
-		const add = (cell: string, colId: string, rowId?: string) => {
-			this.#readCells.push({ end: text.length + cell.length, colId, rowId });
-			text += `${cell}\n`;
-		};
-		for (const column of columns) {
-			const colId = column.getColId();
-			add(`${column.getColDef().headerName} ${types.get(colId) ?? ''}`, colId);
-		}
-		this.#api.forEachNode(rowNode => {
-			if (rowNode.data?.isFooter) return;
-			for (const colKey of columns)
-				add(this.#api.getCellValue({ rowNode, colKey, useFormatter: true }) ?? '', colKey.getColId(), rowNode.id);
-		});
-		return text;
-	}
-
-	#markFound(places: readonly FoundText[], current?: FoundText) {
-		// The marks of a table that has gone are taken away later.
-		if (this.#api.isDestroyed()) return;
-		this.#marks.clear();
-		let index = 0;
-		for (const place of places) {
-			while ((this.#readCells[index]?.end ?? Number.POSITIVE_INFINITY) < place.to) index++;
-			const cell = this.#readCells[index];
-			if (!cell) break;
-			const id = cellId(cell);
-			// Of several places in a cell the one that the user is at counts.
-			if (place === current || !this.#marks.has(id)) this.#marks.set(id, place.className);
-			if (place !== current) continue;
-			this.#api.ensureColumnVisible(cell.colId);
-			const row = cell.rowId && this.#api.getRowNode(cell.rowId);
-			if (row) this.#api.ensureNodeVisible(row);
-		}
-		this.#api.refreshHeader();
-		this.#api.refreshCells({ force: true });
-	}
-
-	readonly #getMark = (cell: CellPlace) => this.#marks.get(cellId(cell)) ?? '';
 
 	#unfollow() {
 		for (const doc of this.#docs) for (const event of rowEvents) doc.removeListener(event, this.#followRows);
@@ -307,7 +250,7 @@ export class DocumentGrid {
 
 	#followColumns(isOtherPlace = false) {
 		const { columns, editedCell } = this.options.store.gridStore.state;
-		const keysOf = (columns: readonly GridColumn[] = []) => columns.map(({ key }) => key).join('\n');
+		const keysOf = (columns?: readonly GridColumn[]) => columns?.map(({ key }) => key).join('\n');
 		if (isOtherPlace || keysOf(columns) !== keysOf(this.#columns)) {
 			this.#columns = columns;
 			this.#api.setGridOption('columnDefs', this.#createColumns());
@@ -369,7 +312,7 @@ export class DocumentGrid {
 			colId: '$_id',
 			headerName: '_id',
 			pinned: 'left',
-			headerComponent: createHeader('_id', getType, this.#getMark),
+			headerComponent: createHeader('_id', getType, this.#find.getMark),
 			valueFormatter: ({ data }) => (data ? readCell({ canHold: true, element: data.doc.get('_id') }) : ''),
 			cellRenderer: this.#createRenderer(
 				({ data }) => data && <TableCell grid={this} doc={data.doc} canHold element={data.doc.get('_id')} />,
@@ -384,7 +327,7 @@ export class DocumentGrid {
 		return {
 			colId: columnId(key),
 			headerName: key || 'New Field',
-			headerComponent: createHeader(key || 'New Field', getType, this.#getMark),
+			headerComponent: createHeader(key || 'New Field', getType, this.#find.getMark),
 			valueGetter: ({ data }) => data && find(data.doc),
 			valueFormatter: ({ data }) => (data ? readCell({ canHold: hasRoom(data.doc), element: find(data.doc) }) : ''),
 			valueSetter: () => false,
@@ -414,7 +357,7 @@ export class DocumentGrid {
 
 	#createRenderer(draw: (params: ICellRendererParams<TableRow>) => ReactNode) {
 		const { portals } = this.options;
-		const getMark = this.#getMark;
+		const getMark = this.#find.getMark;
 		return class implements ICellRendererComp<TableRow> {
 			readonly #element = document.createElement('div');
 
