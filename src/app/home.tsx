@@ -22,7 +22,7 @@ import { getWindowTitle } from './window-title';
 
 interface HomeProps {
 	appName: string;
-	/** On the first start of all. */
+	/** True when the program has never been started before. */
 	showWelcomeModal: boolean;
 	notices: StartNotices;
 }

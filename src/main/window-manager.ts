@@ -23,7 +23,7 @@ export function setupWindowManager(application: MainApplication) {
 	const { runtime, preferences } = application;
 	/** The connections that windows were opened for */
 	const connectionIds = new Map<number, string>();
-	/** It gets the connection of the command line; others do when they are opened for that one. */
+	/** The window that opens the connection of the command line by itself. */
 	let firstWindowId: number | undefined;
 	/** The user's answer about the connection string of the command line, which counts until the end. */
 	let isBlocked: Promise<boolean> | undefined;
@@ -85,7 +85,7 @@ export function setupWindowManager(application: MainApplication) {
 			runtime.getWindow(windowId)?.findInPage(text, options),
 		'app:stop-find-in-page': ({ windowId }: MainEvent) => runtime.getWindow(windowId)?.stopFindInPage(),
 	});
-	// What one window tells all of them
+	// Messages that one window sends to all of them
 	for (const name of ['gannet:deployment-changed', 'gannet:diagram-changed']) {
 		runtime.endpoint.on(name, (_: MainEvent, ...change: unknown[]) => runtime.endpoint.broadcast(name, ...change));
 	}

@@ -28,7 +28,7 @@ export function activateInstanceStore(
 	{ on, addCleanup, cleanup }: PluginHelpers,
 ) {
 	const instancesManager = new VeltoDBInstancesManager();
-	/** By connection. They stay when it ends: only then is told what it was still writing. */
+	/** Where each connection leads. Closed ones stay: what they were still writing is told only after their end. */
 	const targets = new Map<string, Target>();
 
 	const find = (connectionId?: string): Connected => {

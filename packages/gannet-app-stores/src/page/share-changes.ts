@@ -53,9 +53,9 @@ const isSameDeployment = (one: Target | undefined, other: Target | undefined): b
 	one !== undefined && one.route === other?.route && one.servers.some(server => other.servers.includes(server));
 
 interface Connections {
-	/** Those that are open. */
+	/** The ids of all open connections. */
 	getIds(): Iterable<string>;
-	/** Also of one that has ended. */
+	/** Where a connection leads, or has led if it is closed by now. */
 	getTarget(id: string): Target | undefined;
 }
 

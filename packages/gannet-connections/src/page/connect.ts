@@ -123,7 +123,7 @@ const saveGiven =
 		const isSaved = await dispatch(saveConnectionInfo(info));
 		const saved = getState().connections.byId[info.id]?.info;
 		if (!isSaved || !info.lacksSecrets || !saved) return info;
-		// The keys for encryption may only be known here.
+		// The keys for encryption are often typed in each time, and not among what is saved.
 		return merge({}, saved, pick(info, 'connectionOptions.fleOptions'));
 	};
 
@@ -147,7 +147,7 @@ const findLatest =
 		return { ...latest, connectionOptions: merge({}, latest.connectionOptions, updatedSecrets.get(info.id)) };
 	};
 
-/** The server only says that the password is wrong. */
+/** Says why the password was missing: the server's own message is that it was wrong. */
 const explainMissingSecrets = (cause: Error) =>
 	new Error(`The saved passwords could not be read, because the keyring of your system is locked. ${cause.message}`, {
 		cause,
@@ -219,7 +219,7 @@ export const showNonGenuineVeltoDBWarningModal =
 export const connectionAttemptFailed =
 	(info: ConnectionInfo | null, error: Error): ConnectionsThunk =>
 	(dispatch, getState, { notifications, onExtraConnectionDataRequest, preferences, track }) => {
-		// Where no connections can be made, none can be edited: that could make a new one of it.
+		// Users who may not create connections can't edit one either: it could become another one.
 		const canEdit = info && !info.skyloftMetadata && preferences.getPreferences().enableCreatingNewConnections;
 		const onReview = canEdit ? () => dispatch(editConnection(info.id)) : undefined;
 		notifications.openConnectionFailedToast(info, error, onReview);

@@ -10,7 +10,7 @@ export interface ConnectionItem {
 	status: ConnectionStatus;
 	/** Why the last attempt to connect failed. */
 	error: Error | null;
-	/** Is tried or open in place of what is saved, or has failed: then the editor goes on with it. */
+	/** What the user connects with in place of what is saved. After a failure, the editor goes on with it. */
 	attempted?: ConnectionInfo;
 	/** Stands only in the editor and was never saved. */
 	isBeingCreated?: boolean;

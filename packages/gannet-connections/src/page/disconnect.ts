@@ -17,7 +17,7 @@ export function rememberDisconnect(id: string, isDisconnected: boolean): void {
 		if (isDisconnected) sessionStorage.setItem(sessionKey(id), 'disconnected');
 		else sessionStorage.removeItem(sessionKey(id));
 	} catch {
-		// The page reconnects after a reload, then.
+		// Without that storage, the connection opens again after a reload.
 	}
 }
 

@@ -20,7 +20,7 @@ export const confirmFirstUse =
 	async (_dispatch, getState, { notifications, preferences }) => {
 		const { id, connectionOptions, isFromFile } = info;
 		if (!isFromFile) return true;
-		// The connection that the window was started with is saved nowhere, so the mark comes back with each load.
+		// The connection that the window was started with is saved nowhere: after each reload it comes from the file again.
 		const isGiven = getState().connections.byId[id]?.isAutoconnectInfo;
 		const forced = isGiven ? await getForcedAtStart(preferences) : preferences.getPreferences().forceConnectionOptions;
 		const credentials = findBorrowedCredentials(connectionOptions, forced);

@@ -98,7 +98,7 @@ export function openNonRetryableErrorToast(info: ConnectionInfo, reason: string)
 	});
 }
 
-/** What has asked for the write goes on as after any other. */
+/** Tells of a write that is stored, but that some servers haven't confirmed. For all others it is done. */
 export function openUnconfirmedToast(info: ConnectionInfo, reason: string) {
 	openToast('write-unconfirmed', {
 		title: `The change is stored in ${getConnectionTitle(info)}`,

@@ -21,12 +21,12 @@ export interface OpenConnection extends ConnectionFields {
 	canWrite: boolean;
 	/** The deployment takes writes, but the user has no right to them. */
 	lacksRights: boolean;
-	/** The window has that kind of tab. */
+	/** This edition of the program has a Performance tab. */
 	isPerformanceTabAvailable: boolean;
-	/** The server has what the tab needs. */
+	/** The server has the commands that the Performance tab needs. */
 	isPerformanceTabSupported: boolean;
 	databases: readonly SidebarDatabase[];
-	/** How many there are, also while a filter leaves some out. */
+	/** The number of databases, also while a filter leaves some out. */
 	databasesLength: number;
 	databasesStatus: LoadStatus | undefined;
 	/** The lists, or their statistics, are being fetched. */
@@ -67,7 +67,7 @@ export function getSidebarConnections(
 			canWrite: instance?.canWrite ?? false,
 			lacksRights: Boolean(instance?.isWritable && instance.writeObstacle),
 			isPerformanceTabAvailable,
-			// A server that takes its time to say so may well support it.
+			// The Performance tab is offered until the server has said that it lacks the commands.
 			isPerformanceTabSupported: !isDataLake && state.isPerformanceTabSupported[id] !== false,
 			databases,
 			databasesLength: databases.length,

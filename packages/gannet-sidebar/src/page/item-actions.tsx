@@ -94,9 +94,9 @@ const getClosedConnectionActions = (item: ConnectionTreeItem): Entry[] =>
 
 interface Controls {
 	actions: Entries;
-	/** So many are buttons, all others are in a menu. */
+	/** How many of the actions are buttons; the others are in a menu. */
 	collapseAfter?: number;
-	/** Without `collapseAfter`: from so many on, all are in the menu. */
+	/** Without `collapseAfter`: with this many actions or more, all are in a menu. */
 	collapseToMenuThreshold?: number;
 }
 
