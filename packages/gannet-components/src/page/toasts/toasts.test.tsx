@@ -4,6 +4,7 @@ import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { Modal } from '../modals/modal';
 import { GannetComponentsProvider } from '../provider/provider';
+import { tellOfUnreadable } from './tell-of-unreadable';
 import { ToastBody } from './toast-body';
 import { closeToast, openToast } from './toasts';
 
@@ -33,6 +34,26 @@ test('a toast opened again shows its new content for the whole of its new time',
 	closeToast('unknown');
 	closeToast('stays');
 	await vi.waitFor(() => expect(titles()).toEqual([]));
+});
+
+test('each damaged file among the saved ones is told once, and a folder that can’t be read each time', async () => {
+	await render(<GannetComponentsProvider />);
+	const find = vi.fn().mockResolvedValue({ count: 1, folder: '/queries' });
+	const tellAgain = async () => {
+		closeToast('unreadable-queries');
+		await vi.waitFor(() => expect(titles()).toEqual([]));
+		await tellOfUnreadable(['query', 'queries'], find);
+		await new Promise(requestAnimationFrame);
+		return titles();
+	};
+	await tellOfUnreadable(['query', 'queries'], find);
+	await vi.waitFor(() => expect(titles()).toEqual(['A saved query can’t be read']));
+	expect(await tellAgain()).toEqual([]);
+	find.mockResolvedValue({ count: 2, folder: '/queries' });
+	expect(await tellAgain()).toEqual(['2 saved queries can’t be read']);
+	find.mockRejectedValue(new Error('No permission'));
+	for (const _ of [1, 2]) expect(await tellAgain()).toEqual(['The saved queries can’t be read']);
+	closeToast('unreadable-queries');
 });
 
 test('a success that has been read goes with the next click, which does what it does anyway', async () => {
