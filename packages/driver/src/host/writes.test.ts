@@ -354,6 +354,8 @@ const whenFound = { $regexMatch: { input: '1', regex: { $toString: '$a' } } };
 const increments = [{ updateMany: { filter: {}, update: { $inc: { a: 1 } } } }];
 const incrementAll = { namespace: 'db.c', name: 'updateMany', ...increments[0]?.updateMany } as const;
 const interrupted: Disturbance = { error: { code: 11601, errmsg: 'operation was interrupted' } };
+const halves = [...increments, { deleteOne: { filter: {} } }];
+const refused: Disturbance = { error: { code: 13, errmsg: 'not authorized' } };
 /** One shard lacks the index that another one has used. */
 const ofShards = {
 	n: 3,
@@ -375,6 +377,7 @@ test.each<[string, () => Promise<unknown>, effect?: string, disturbance?: Distur
 	['a pattern of a document', () => collection.updateMany({}, [{ $set: { b: whenFound } }]), 'part'],
 	['a pattern of a document in a filter', () => collection.deleteMany({ $expr: whenFound }), 'part'],
 	['a number of a document', () => collection.updateMany({}, [{ $set: { b: { $round: [1.5, '$a'] } } }]), 'part'],
+	['a refusal of its second half', () => collection.bulkWrite(halves, { ordered: false }), 'part', refused],
 	['a refusal of one shard', () => collection.deleteMany({}, { hint }), 'part', { answer: ofShards }],
 	['the end of a long insert', () => collection.insertMany([{}, {}]), 'part', interrupted],
 	['the end of a short insert', () => collection.insertMany([{}]), undefined, interrupted],
