@@ -101,8 +101,12 @@ function readNumber(value: unknown): number {
 /** The whole number that a value or its text stands for, without a fraction. Ids have more digits than a number holds. */
 function readInteger(value: unknown): bigint | undefined {
 	const text = plainText(value).trim();
-	const digits = /^([-+]?\d+)(\.\d*)?$/.exec(text)?.[1] ?? /^0(x[\da-f]+|o[0-7]+|b[01]+)$/i.exec(text)?.[0];
-	if (digits) return BigInt(digits);
+	if (/^0(x[\da-f]+|o[0-7]+|b[01]+)$/i.test(text)) return BigInt(text);
+	const [, sign, whole, fraction = '', power = 0] = /^([-+]?)(\d+)(?:\.(\d*))?(?:e([-+]?\d{1,3}))?$/i.exec(text) ?? [];
+	if (whole) {
+		const length = Math.max(whole.length + Number(power), 0);
+		return BigInt(`${sign}0${(whole + fraction).slice(0, length).padEnd(length, '0')}`);
+	}
 	const number = readNumber(value);
 	return Number.isFinite(number) ? BigInt(Math.trunc(number)) : undefined;
 }

@@ -47,10 +47,9 @@ function endOfText(text: string) {
 
 const lineEnds = /\r\n?|\n/g;
 
-const countLineEnds = (text: string) => text.split('\n').length - 1;
-
-/** The ends that the lines of `after` had in `before`, and none for those between the first and the last change. */
-function findLineEnds(before: string, after: string): (string | undefined)[] {
+/** Gives the lines of `after` the ends that they have in `before`, and new ones that of its first line. */
+function keepLineEnds(before: string, after: string): string {
+	if (!before.includes('\r')) return after;
 	const ends = before.match(lineEnds) ?? [];
 	const shown = before.replace(lineEnds, '\n');
 	const shorter = Math.min(shown.length, after.length);
@@ -58,32 +57,24 @@ function findLineEnds(before: string, after: string): (string | undefined)[] {
 	while (same < shorter && shown[same] === after[same]) same++;
 	let sameAtEnd = 0;
 	while (sameAtEnd < shorter - same && shown.at(-1 - sameAtEnd) === after.at(-1 - sameAtEnd)) sameAtEnd++;
-	const count = countLineEnds(after);
-	const firstChanged = countLineEnds(after.slice(0, same));
-	const lastChanged = count - countLineEnds(after.slice(after.length - sameAtEnd));
-	return Array.from({ length: count }, (_, line) => {
-		if (line < firstChanged) return ends[line];
-		return line < lastChanged ? undefined : ends[line - count + ends.length];
+	const addedLines = after.split('\n').length - 1 - ends.length;
+	let line = 0;
+	return after.replaceAll('\n', (_, position: number) => {
+		const index = line++;
+		return ends[position < same ? index : position >= after.length - sameAtEnd ? index - addedLines : 0];
 	});
 }
 
 /**
- * A text area gives every line the same end. The function gives the lines of a typed text those back that they had before,
- * or at first, as the user may have undone a change. A new line gets the end of the first one.
+ * A text area gives every line the same end. The function that this gives turns what is typed there into the text to keep.
+ * The first text comes back as it was: whoever undoes all changes has none.
  */
 export function useLineEnds(text: string): (typed: string) => string {
 	const [first] = useState(text);
 	return typed => {
-		if (!first.includes('\r') && !text.includes('\r')) return typed;
 		if (typed === first.replace(lineEnds, '\n')) return first;
-		const ends = findLineEnds(text, typed);
-		const firstEnds = findLineEnds(first, typed);
-		const [usual] = first.match(lineEnds) ?? text.match(lineEnds) ?? [];
-		let line = 0;
-		return typed.replaceAll('\n', end => {
-			const index = line++;
-			return ends[index] ?? firstEnds[index] ?? usual ?? end;
-		});
+		// Where everything was typed over, only the first text knows the ends of the lines that an undone change brings back.
+		return keepLineEnds(text.includes('\r') ? text : first, typed);
 	};
 }
 
