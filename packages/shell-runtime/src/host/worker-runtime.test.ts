@@ -118,6 +118,13 @@ test('what a command has written is told once, also when it has failed', async (
 		]);
 });
 
+test('what a command has written is told also when its shell is closed meanwhile', async () => {
+	run('db.orders.insertOne({}); sleep(100000)').catch(() => {});
+	await expect.poll(async () => (await deployment.run('shop', { count: 'orders' })).n).toBe(3);
+	runtime.terminate();
+	expect(written).toEqual(['shop.orders']);
+});
+
 test('usage events tell what the shell is used for, and nothing of the data', async () => {
 	await run('use secrets\ndb.secret.insertOne({ secret: 1 }); db.secret.count({ secret: 1 })');
 	const common = { veltosh_version: '3.67.0', session_id: '' };

@@ -110,6 +110,7 @@ export class WorkerRuntime implements Omit<Runtime, 'setEvaluationListener'> {
 
 	terminate(): void {
 		this.#isTerminated = true;
+		this.#tellWritten(); // a moment later nobody listens any more
 		if (this.#session) this.#end(this.#session, new Error('The shell has ended'));
 	}
 
