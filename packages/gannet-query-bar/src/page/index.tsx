@@ -9,7 +9,7 @@ import type { ReactNode } from 'react';
 import { QueryBarForm, type QueryBarFormProps } from './form/query-bar-form';
 import { acceptGeneratedQuery } from './generated-query';
 import { fetchQueryHistory } from './history';
-import { activateQueryBar, applyQuery, queryBarStore } from './store';
+import { activateQueryBar, applyQuery, changeField, queryBarStore } from './store';
 
 export { getFieldCondition } from './list-conditions';
 export { getTypedTexts, isQueryEqual, toFindOptions } from './query-options';
@@ -29,7 +29,7 @@ export const QueryBarPlugin = registerGannetPlugin(
 		activate(
 			{ namespace, serverVersion, query },
 			{ ai, track, dataService, recentQueryStorageAccess, favoriteQueryStorageAccess, ...services },
-			{ cleanup },
+			{ cleanup, addCleanup },
 		) {
 			const aiPrompt: AiPrompt | undefined =
 				ai &&
@@ -56,7 +56,14 @@ export const QueryBarPlugin = registerGannetPlugin(
 					favoriteQueryStorage: favoriteQueryStorageAccess?.getStorage(),
 				},
 			);
-			const { dispatch } = activation.store;
+			const { dispatch, getState } = activation.store;
+			addCleanup(
+				services.preferences.onPreferenceValueChanged('maxTimeMS', () => {
+					// What was above the limit may be allowed now. What isn't any more is refused by "Find", which says why.
+					const { string: text, valid } = getState().fields.maxTimeMS;
+					if (!valid) dispatch(changeField('maxTimeMS', text));
+				}),
+			);
 			// The tab was opened for the documents that this query finds.
 			if (query) dispatch(applyQuery('crud'));
 			dispatch(fetchQueryHistory());
