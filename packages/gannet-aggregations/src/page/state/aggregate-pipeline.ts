@@ -6,7 +6,7 @@ import type { AggregationsThunk } from './store';
 
 interface AggregateOptions {
 	signal?: AbortSignal;
-	/** That of the options unless given. */
+	/** Takes the place of the collation that the user has set for the tab. */
 	collation?: Document | null;
 	skip?: number;
 	limit?: number;

@@ -16,7 +16,7 @@ interface CollationString {
 	/** The last one that could be read. */
 	readonly value: Document | null;
 	readonly isValid: boolean;
-	/** It is that of the view that is edited, which servers can't change. */
+	/** Whether this is the collation of an edited view: servers can't change that. */
 	readonly isFixed?: boolean;
 }
 

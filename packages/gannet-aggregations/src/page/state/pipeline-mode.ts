@@ -52,7 +52,7 @@ export const pipelineForMode = ({ pipelineMode }: AggregationsState, builder: Pi
 export const pipelineTextForMode = ({ pipelineMode }: AggregationsState, builder: PipelineBuilder): string =>
 	pipelineMode === 'builder-ui' ? builder.getPipelineStringFromStages() : builder.getPipelineStringFromSource();
 
-/** Of all stages that take part; an empty text for one without. */
+/** The operators of all stages that take part; an empty text where a stage has none. */
 export const stageOperatorsForMode = ({ pipelineMode, cards, textEditor }: AggregationsState): string[] =>
 	pipelineMode === 'builder-ui'
 		? cards.filter(isStageItem).flatMap(({ disabled, stageOperator }) => (disabled ? [] : stageOperator))

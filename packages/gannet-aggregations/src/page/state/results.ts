@@ -67,7 +67,7 @@ export type ResultsAction =
 
 export const resultsPerPage = 20;
 const stoppedRun = 'The run was stopped.';
-/** Of a write that was stopped, so that nobody takes a part of the results for all of them. */
+/** Says of a stopped write that what it has written may be only a part. */
 const stoppedWrite = `${stoppedRun} What it had written until then may have stayed.`;
 const noPage: Page = { documents: [], page: 1, isLast: false, error: null };
 

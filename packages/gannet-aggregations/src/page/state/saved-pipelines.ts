@@ -17,13 +17,13 @@ import { trackEvent } from './track-event';
 
 /** Under which name the pipeline is kept. */
 export interface SavedState {
-	/** Empty until it has got one. */
+	/** Empty until the pipeline has an id. */
 	readonly id: string;
-	/** Empty until it is saved. */
+	/** Empty until the pipeline is saved. */
 	readonly name: string;
 	/** There are edits that would be lost. */
 	readonly isModified: boolean;
-	/** Nothing in it is the user's own work. */
+	/** Whether the pipeline was generated, and the user hasn't changed it since. */
 	readonly isGenerated?: boolean;
 	/** What this tab has read or written last. Others may have saved something else since. */
 	readonly stored?: SavedPipeline;

@@ -133,7 +133,7 @@ const editStage =
 		if (isStageItem(item)) return dispatch(edit({ position, item, stage: pipelineBuilder.stages[item.idxInPipeline] }));
 	};
 
-/** Told when the user leaves a stage whose body they have changed. */
+/** Counts an edit for the usage statistics when the user leaves a stage with a changed body. */
 export const reportStageEdit = (id: number) =>
 	editStage(id, ({ position, item }) =>
 		trackEdit('stage_content_changed', { stage_index: position + 1, stage_name: item.stageOperator }),

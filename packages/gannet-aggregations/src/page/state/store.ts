@@ -42,7 +42,7 @@ export interface AggregationsState {
 	readonly env: Environment;
 	readonly isTimeSeries: boolean;
 	readonly isSearchIndexesSupported: boolean;
-	/** Of a view: the collection that it is made of. */
+	/** The collection that the tab's view is made of. */
 	readonly sourceName: string | null;
 	/** The view whose pipeline this is. */
 	readonly editViewName: string | null;
@@ -88,9 +88,9 @@ export type AggregationsAction =
 	| ResultsAction;
 
 export interface AggregationsServices {
-	/** Changed before the action is dispatched that tells of the change. */
+	/** Holds the stages and the text. Whoever changes it dispatches the action for the state afterwards. */
 	pipelineBuilder: PipelineBuilder;
-	/** By the ids of the stages. */
+	/** The requests for previews, by the ids of their stages. */
 	previews: LatestCalls<number | 'text' | 'pause'>;
 	calls: LatestCalls<'results' | 'count' | 'explain' | 'inputDocuments'>;
 	dataService: DataService;

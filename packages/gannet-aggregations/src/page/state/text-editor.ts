@@ -19,7 +19,7 @@ export interface TextEditor {
 	readonly previewDocs: readonly Document[] | null;
 	/** The documents belong to an older text. */
 	readonly isPreviewStale: boolean;
-	/** Of which a preview was asked for, so that it isn't asked for twice. */
+	/** The pipeline of the latest preview: the same one isn't previewed twice. */
 	readonly previewedPipeline: string | null;
 }
 
@@ -92,7 +92,7 @@ export const changePipelineText =
 		void dispatch(fetchExplainForPipeline());
 	};
 
-/** Told when the user leaves the text after changing it. */
+/** Counts an edit for the usage statistics when the user leaves the changed text. */
 export const reportTextEdit = (): AggregationsThunk => (dispatch, getState) =>
 	dispatch(
 		trackEvent('Aggregation Edited', {

@@ -5,7 +5,7 @@ import { setAllExpanded } from '@gannet/gannet-crud/views';
 
 interface OutputOptionsMenuProps {
 	docs: readonly Document[];
-	/** Without it only a caret is seen. */
+	/** A button without a text shows only a caret. */
 	buttonText?: string;
 }
 

@@ -1,2 +1,2 @@
-/** Of the element below the toolbar, which the toolbar's switches change. Only the tab that is shown has one. */
+/** The id of what stands below the toolbar, which the toolbar's switches name. Only the tab that is shown has it. */
 export const workspaceId = 'aggregations-workspace';

@@ -29,7 +29,7 @@ interface ValidationServices extends AnalysisServices {
 	/** Ends with the tab. */
 	signal: AbortSignal;
 	current: {
-		/** Under way. */
+		/** Stops the generation of rules that is under way. */
 		generation?: AbortController;
 		/** How often the rules were read. */
 		reads: number;

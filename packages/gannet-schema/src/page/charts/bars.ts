@@ -16,7 +16,7 @@ export type Choice =
 export interface Bar {
 	label: string;
 	count: number;
-	/** Missing where only the beginning of a text is known. */
+	/** Missing where the bar knows only the beginning of a text, which no filter finds. */
 	choice?: Choice;
 	/** Where a range lies. The first one also holds what is below its start, down to the lowest number. */
 	range?: { start: number; end: number; lowest?: number };
@@ -88,7 +88,7 @@ export const countBooleans = ({ values = [] }: AnalyzedType): Bar[] =>
 
 interface NumberBars {
 	bars: Bar[];
-	/** Of a histogram: the smallest and the largest value. */
+	/** The smallest and the largest value of a histogram. */
 	ends?: [min: string, max: string];
 }
 

@@ -13,9 +13,9 @@ import { findAttributions, tileAddresses } from './map-service';
 interface CoordinatesMapProps {
 	field: string;
 	points: readonly Coordinates[];
-	/** Of all maps of the tab; changed here. */
+	/** What is drawn on all maps of the tab. Shapes of this map are added to it and taken out. */
 	shapes: DrawnShapes;
-	/** Without it nothing can be drawn. */
+	/** Missing where the filter can't name the field: then nothing can be drawn. */
 	changeQuery?: ChangeQuery;
 }
 

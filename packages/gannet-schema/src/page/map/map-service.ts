@@ -16,7 +16,7 @@ export interface Box {
 	east: number;
 }
 
-/** Whose data a part of the map shows. */
+/** Who has to be named below a part of the map, since it shows their data. */
 interface Attribution {
 	label: string;
 	minLevel: number;

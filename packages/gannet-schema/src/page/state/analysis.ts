@@ -11,14 +11,14 @@ import {
 import type { SchemaAction, SchemaThunk } from './store';
 
 export interface SchemaAnalysisState {
-	/** "initial" also after a failure. */
+	/** How far the analysis is. One that has failed is "initial" again. */
 	readonly analysisState: 'initial' | 'analyzing' | 'complete';
 	readonly schema: AnalyzedSchema | null;
-	/** Tells observers which result is shown. */
+	/** Another id for each result. It stands in the page, where programs that drive the window wait for the next one. */
 	readonly resultId: string;
 	/** Milliseconds since 1970 */
 	readonly analysisStartTime?: number;
-	/** Whose documents are analysed. The user may have applied another one since. */
+	/** The query whose documents were analysed. The user may have applied another one since. */
 	readonly query?: AppliedQuery;
 	readonly error?: AnalysisError;
 }

@@ -22,10 +22,10 @@ export interface SchemaServices extends AnalysisServices {
 	track: TrackFunction;
 	openToast: typeof openToast;
 	current: {
-		/** The one under way. */
+		/** Stops the analysis that is under way. */
 		analyzing?: AbortController;
 		formatting?: AbortController;
-		/** The last one that succeeded. */
+		/** The last analysis that succeeded. */
 		analysis?: SchemaAnalysis;
 		/** What is drawn on the maps of the tab. */
 		readonly shapes: DrawnShapes;

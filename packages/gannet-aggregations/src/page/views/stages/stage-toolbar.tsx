@@ -46,7 +46,7 @@ interface StageToolbarProps {
 	card: StageItem;
 	position: ListPosition;
 	sortable: Sortable;
-	/** Told after the user has chosen another one, with the body that it begins with. */
+	/** Called when the user has chosen another operator, with the template of its body. */
 	onOperatorChange: (template?: string) => void;
 }
 

@@ -52,11 +52,11 @@ export function SaveMenu() {
 
 interface SaveForm {
 	isCopy: boolean;
-	/** As far as it is typed. */
+	/** What is typed so far. */
 	name: string;
 }
 
-/** Asks for the name. It is closed by a change to undefined. */
+/** Asks for the pipeline's name. Who calls `onChange` without a form closes the dialog. */
 function SaveDialog({ isCopy, name, onChange }: SaveForm & { onChange: (form?: SaveForm) => void }) {
 	const dispatch = useDispatch();
 	const currentName = useSelector(state => state.saved.name);

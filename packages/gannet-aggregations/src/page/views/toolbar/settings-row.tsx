@@ -31,7 +31,7 @@ const rowStyle = css({ display: 'flex', flexWrap: 'wrap', justifyContent: 'space
 const groupStyle = css({ display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: spacing[200], minWidth: 0 });
 const firstGroupStyle = css({ flex: '1 1 auto' });
 const badgeStyle = css({ display: 'block' });
-/** Leaves only the glyphs. */
+/** The texts of buttons go where there is room for their glyphs only. */
 const hiddenWhenNarrowStyle = css({
 	[`@container ${WorkspaceContainer.toolbarContainerQueryName} (width < 900px)`]: { display: 'none' },
 });

@@ -12,7 +12,7 @@ import {
 import { Choice, CountField, DirectionChoice, FieldCombobox, FieldsCombobox, FormRow, RowList } from './form-parts';
 import { type FormProps, useFormState } from './use-form-state';
 
-/** Which of these the server knows. */
+/** Gives a function that keeps those accumulators of a record that the server knows. */
 function useAccumulators(meta: readonly KindPattern[]) {
 	const serverVersion = aggregationsStore.useSelector(state => state.serverVersion);
 	const known = getFilteredCompletions({ serverVersion, meta }, ACCUMULATORS).map(({ value }) => value);

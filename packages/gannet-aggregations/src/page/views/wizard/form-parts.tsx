@@ -18,7 +18,7 @@ import type { WizardField } from '../../wizard/fields';
 
 const rowStyle = css({ display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: spacing[200] });
 
-/** A part of the sentence that a form is. */
+/** A line of a form, whose words and fields read like a sentence. */
 export const FormRow = ({ children }: { children: ReactNode }) => (
 	<Body as="div" className={rowStyle}>
 		{children}
@@ -49,10 +49,10 @@ const selectStyle = css({ width: 160 });
 const numberStyle = css({ width: 72 });
 
 interface CustomComboboxProps {
-	/** Also stands in the empty field. */
+	/** The name for screen readers, which is also the placeholder. */
 	label: string;
 	options: readonly { name: string; type?: string; isDisabled?: boolean }[];
-	/** What stands before a text for which there is no option. */
+	/** The word before a typed text that is none of the options. */
 	customPrefix: string;
 	disabled?: boolean;
 	searchState?: 'unset' | 'loading' | 'error';
@@ -142,7 +142,7 @@ export function FieldsCombobox({
 
 interface ChoiceProps<Value extends string> {
 	label: string;
-	/** The texts by the values. */
+	/** What the user reads for each value. */
 	options: Readonly<Record<Value, string>>;
 	value: Value | '';
 	onChange: (value: Value) => void;
@@ -174,7 +174,7 @@ export const DirectionChoice = (props: Pick<ChoiceProps<SortDirection>, 'value' 
 );
 
 interface TextFieldProps {
-	/** Also stands in the empty field. */
+	/** The name for screen readers, which is also the placeholder. */
 	label: string;
 	placeholder?: string;
 	value: string;

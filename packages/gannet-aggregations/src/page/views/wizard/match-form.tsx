@@ -44,7 +44,7 @@ const headerStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[20
 
 interface MatchGroupFormProps extends Pick<FormProps, 'fields'> {
 	group: MatchGroup;
-	/** How many groups are around it. */
+	/** How many groups stand around this one. */
 	level: number;
 	onChange: (group: MatchGroup) => void;
 	onRemove?: () => void;

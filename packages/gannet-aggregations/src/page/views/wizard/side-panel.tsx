@@ -115,7 +115,7 @@ const UseCaseText = ({ useCase: { title, stageOperator } }: { useCase: UseCase }
 	</>
 );
 
-/** What follows the pointer. */
+/** The copy of a task that follows the pointer while the user drags it. */
 export const DraggedUseCase = ({ useCase }: { useCase: UseCase }) => (
 	<KeylineCard contentStyle="clickable" className={cx(useCaseStyle, overlayStyle)}>
 		<UseCaseText useCase={useCase} />

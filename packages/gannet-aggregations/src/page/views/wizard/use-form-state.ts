@@ -4,9 +4,9 @@ import type { FormResult } from '../../wizard/bodies';
 import type { WizardField } from '../../wizard/fields';
 
 export interface FormProps {
-	/** What the documents have that reach the stage. */
+	/** The fields of the documents that reach the stage. */
 	fields: readonly WizardField[];
-	/** Told after every choice of the user. */
+	/** Called after each choice of the user. */
 	onChange: (result: FormResult) => void;
 }
 
