@@ -35,10 +35,10 @@ const NEW_CALL_FUNCTIONS: Record<string, Callable> = {
 	Date: (...args: []) => new Date(...args),
 };
 
-/** The same with and without `new`. */
+/** Functions that do the same with and without `new`. */
 const BSON_CONSTRUCTORS: Record<string, Callable> = {
 	RegExp: (pattern, flags) => new RegExp(pattern, flags),
-	// For what only the server understands, such as the option "x".
+	// Patterns may have options that only the server understands, such as "x".
 	BSONRegExp: (pattern, options) => new BSONRegExp(pattern, options),
 	Binary: (bytes, subtype = Binary.SUBTYPE_DEFAULT) => {
 		if (!Array.isArray(bytes)) throw new TypeError('Binary takes a list of bytes; BinData takes Base64 text');
@@ -96,7 +96,7 @@ export function getScopeFunction(name: string, hasNew: boolean): Callable {
 interface AllowedMethods {
 	/** Receives the calls of the form Name.method(…). */
 	class: unknown;
-	/** For those and for the methods of a value that the name constructs; or the entry whose set it shares. */
+	/** Names of its static methods and of those that its values have, or the name of another entry with the same ones. */
 	allowedMethods: ReadonlySet<string> | string;
 }
 

@@ -41,7 +41,7 @@ export function FindBar() {
 	return findStore.useSelector(state => state.enabled) && <OpenFindBar />;
 }
 
-/** The keys of the bar count wherever the focus is, except in dialogs and editors, where Enter and Escape mean something else. */
+/** Enter and Escape are the bar's wherever the focus is, except in dialogs and editors. */
 function OpenFindBar() {
 	const dispatch = findStore.useDispatch();
 	const searchTerm = findStore.useSelector(state => state.searchTerm);

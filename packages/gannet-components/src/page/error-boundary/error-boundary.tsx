@@ -14,7 +14,7 @@ import { Button } from '../wrappers/links';
 interface ErrorBoundaryProps {
 	/** The part of the window that the boundary holds, as the user knows it. */
 	displayName?: string;
-	/** Without it the boundary around this one is told. */
+	/** Hears of each failure. Without it the `onError` of the boundary around this one does. */
 	onError?: (error: Error, info: ErrorInfo) => void;
 	/** What the children show. Once it is another, they are tried again. */
 	subject?: unknown;
@@ -46,7 +46,7 @@ class Boundary extends Component<ErrorBoundaryProps, { error?: Error }> {
 
 	readonly #tryAgain = ({ currentTarget }: MouseEvent<HTMLElement>) => {
 		const place = currentTarget.parentElement?.closest<HTMLElement>('[tabindex]');
-		// The button has gone with the focus, and has come back if the children have failed again.
+		// The focus has gone with the button, which is back if the children have failed again.
 		this.setState({ error: undefined }, () => {
 			if (document.activeElement === document.body) (this.#button.current ?? place)?.focus({ preventScroll: true });
 		});

@@ -28,7 +28,7 @@ const fullScreenPanelStyle = css({
 	'& > div:first-of-type': wholeHeight,
 });
 
-/** Below the close button. */
+/** The message that stands in place of a dialog's content begins below the close button. */
 const failureStyle = css({ margin: `${spacing[1600]}px ${spacing[800]}px ${spacing[800]}px` });
 
 export interface ModalProps extends KitModalProps {

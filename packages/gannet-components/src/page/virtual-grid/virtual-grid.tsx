@@ -37,7 +37,7 @@ export interface VirtualGridProps extends CellSettings, Omit<ComponentPropsWithR
 	classNames?: { container?: string; grid?: string; header?: string; row?: string; cell?: string };
 }
 
-/** Cards take longer to draw than rows of text. */
+/** So many cells beyond the view are drawn for a text search. Lists draw more, as cards take longer than rows of text. */
 const searchedItems = 300;
 
 const containerStyle = css({

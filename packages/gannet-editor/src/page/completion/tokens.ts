@@ -14,10 +14,10 @@ export const isObject = (node?: SyntaxNode | null) => node?.name === 'ObjectExpr
 export const isArray = (node?: SyntaxNode | null) => node?.name === 'ArrayExpression' || node?.name === 'Array';
 export const isPropertyName = (node: SyntaxNode) => node.name === 'PropertyDefinition' || node.name === 'PropertyName';
 
-/** What is inserted there needs no quotes of its own. */
+/** Whether a token stands in quotes: what takes its place needs none of its own. */
 export const isInQuotes = ({ from }: SyntaxNode, state: EditorState) => /['"]/.test(state.sliceDoc(from, from + 1));
 
-/** Inside a string, the words that the text has elsewhere. */
+/** Offers the words of the whole text, but only inside a string. */
 export const stringWordCompletion = (context: CompletionContext): Answer =>
 	tokenBefore(context).name === 'String' ? completeAnyWord(context) : null;
 

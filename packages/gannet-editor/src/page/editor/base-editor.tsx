@@ -66,9 +66,9 @@ export interface BaseEditorProps extends ContainerProps {
 	annotations?: readonly EditorAnnotation[];
 	completer?: CompletionSource;
 	darkMode?: boolean;
-	/** Nothing can be typed, and it looks so. */
+	/** Whether the editor takes no input, and looks so. */
 	disabled?: boolean;
-	/** Nothing can be changed, but read and selected. */
+	/** Whether the text can only be read and selected. */
 	readOnly?: boolean;
 	onLoad?: (editor: EditorView) => void;
 	onFocus?: (event: FocusEvent) => void;
@@ -251,7 +251,7 @@ export function BaseEditor({
 				slots.commands(),
 				closesBrackets ? [closeBrackets(), keymap.of(closeBracketsKeymap)] : [],
 				editorKeymap(isField),
-				// Its keys come after those that decide whether an open list matters.
+				// The keys of the list of completions come after those that decide whether an open list matters.
 				slots.completion(),
 				tooltips({ parent: document.body }),
 				foundPlaces,

@@ -15,7 +15,7 @@ const noAnnotations: readonly EditorAnnotation[] = [];
 
 /** Marks what the remarks are about, and their lines in the gutter. */
 export function useAnnotations(editor: RefObject<EditorView | null>, annotations = noAnnotations) {
-	/** The editor itself can't tell: the gutter keeps its marks, also when the text that they are about is replaced. */
+	/** Whether the gutter may have marks. It keeps them when the text that they are about is replaced, and doesn't tell. */
 	const hasMarks = useRef(false);
 	useEffect(() => {
 		const view = editor.current;

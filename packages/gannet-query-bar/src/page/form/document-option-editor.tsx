@@ -50,7 +50,10 @@ interface DocumentOptionEditorProps
 /** The editor of an option that is a document. It knows the collection's fields and the user's earlier queries. */
 export function DocumentOptionEditor({ option, placeholder, onBlur, ...editorProps }: DocumentOptionEditorProps) {
 	const editor = useRef<EditorHandle>(null);
-	/** Not by a click, nor by coming back to the window: what opened then would lie over what is clicked next. */
+	/**
+	 * Whether the focus comes by a key, which opens the list of completions. After a click, or on coming back to the window, the
+	 * list would lie over what is clicked next.
+	 */
 	const comesByKey = useRef(true);
 	const { aiPrompt } = queryBarStore.useServices();
 	return (
@@ -94,7 +97,7 @@ function useCompleter(option: QueryOption, editor: RefObject<EditorHandle | null
 				options: { fields, serverVersion },
 				theme,
 				onApply({ queryProperties, texts }) {
-					// A filter brings its whole query, another option only itself.
+					// An earlier filter comes with all options of its query, any other option alone.
 					const query = { ...queryProperties, texts };
 					dispatch(applyFromHistory(query, option === 'filter' ? [] : queryOptions.filter(name => name !== option)));
 					rafraf(() => editor.current?.cursorDocEnd());
@@ -112,7 +115,7 @@ function beginDocument(handle: EditorHandle | null, isCompleting: boolean) {
 	const { editor } = handle;
 	const { doc } = editor.state;
 	if (isBlank(handle.editorContents)) handle.openBraces();
-	// Quick hands have begun a name by now.
+	// A user who types quickly has begun a name by now.
 	else if (/^[\w$'"]/.test(doc.line(1).text)) addBraces(editor);
 	else return;
 	if (isCompleting) handle.startCompletion();
