@@ -43,6 +43,14 @@ test('questions on the command line are answered without a window, the first of 
 	expect((await run('--show-example-config')).stdout).toMatch(/^# Gannet supports .*# - readPreferenceTags: \S+\n$/s);
 });
 
+test('what a stranger has written into a file of connections does nothing to the terminal', async () => {
+	const file = join(home, 'connections.json');
+	writeFileSync(file, '{"type": "Gannet Connections", "version": "\\u001b]52;c;cm0gLXJm\\u0007"}');
+	const program = await start({ args: ['--import-connections', file] });
+	expect(await program.ended).toBe(1);
+	expect(program.output).toContain('(expected version 1, got  ]52;c;cm0gLXJm )\n');
+});
+
 test('an unknown option stops the start, unless it is to be ignored', async () => {
 	const program = await start({ args: ['--foo'] });
 	const box = (await program.getWindow()).getByRole('alertdialog');
@@ -83,21 +91,26 @@ test('a start that fails says why', async () => {
 	expect(await program.ended).toBe(1);
 });
 
-test('damaged settings are told before the first window, and kept', async () => {
-	const folder = join(home, 'damaged', '.config', name, 'AppPreferences');
+test.each([
+	['{"readOnly": true, "th', 'The file with your settings was damaged'],
+	['{"readOnly": "true"}', 'These settings are at their defaults: readOnly.'],
+])('settings that can’t be read are told before the first window, and kept: %s', async (settings, message) => {
+	const home = mkdtempSync(join(tmpdir(), 'gannet-test-'));
+	onTestFinished(() => rmSync(home, { recursive: true, maxRetries: 9, retryDelay: 100 }));
+	const folder = join(home, '.config', name, 'AppPreferences');
 	mkdirSync(folder, { recursive: true });
-	writeFileSync(join(folder, 'General.json'), '{"readOnly": true, "th');
-	const program = await start({ home: join(home, 'damaged'), isFirstStart: true });
+	writeFileSync(join(folder, 'General.json'), settings);
+	const program = await start({ home, isFirstStart: true });
 	const box = (await program.getWindow()).getByRole('alertdialog');
-	await box.getByText('The file with your settings was damaged').waitFor();
+	await box.getByText(message).waitFor();
 	await box
 		.getByRole('button', { name: 'OK' })
 		.click()
 		.catch(() => {});
 	await expect.poll(async () => (await program.getWindows()).length).toBe(1);
 	await (await program.getWindow()).getByRole('dialog', { name: 'Welcome to Gannet' }).waitFor();
-	const [kept = ''] = readdirSync(folder).filter(file => file.endsWith('.damaged'));
-	expect(readFileSync(join(folder, kept), 'utf8')).toBe('{"readOnly": true, "th');
+	const kept = readdirSync(folder).map(file => readFileSync(join(folder, file), 'utf8'));
+	expect(kept.join()).toContain(settings.slice(1, -1));
 });
 
 test('text is found in the window', async () => {

@@ -68,12 +68,10 @@ export class GannetApplication extends Emitter<ApplicationEvents> {
 		// The system may have a question for the user. Whatever needs the answer waits for it, but the window doesn't.
 		await Promise.race([safeStorage.asked, setTimeout(longestSilenceMS, undefined, { ref: false })]);
 		this.#safeStorage = safeStorage;
-		const { preferences, damagedFile } = await setupPreferencesAndUser(globalPreferences, safeStorage);
+		const { preferences, lostSettings } = await setupPreferencesAndUser(globalPreferences, safeStorage);
 		this.preferences = preferences;
-		if (damagedFile) {
-			this.lostSettings = `The file with your settings was damaged, so they are back at their defaults. Gannet keeps it as ${damagedFile}.`;
-			console.error(this.lostSettings);
-		}
+		this.lostSettings = lostSettings;
+		if (lostSettings) console.error(lostSettings);
 		await setupLogging(this);
 		this.addExitHandler(finishWrites);
 		setupProxySupport(this);

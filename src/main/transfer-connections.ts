@@ -6,6 +6,12 @@ import type { GannetApplication } from './application';
 
 type Request = Partial<Pick<AllPreferences, 'exportConnections' | 'importConnections' | 'passphrase'>>;
 
+/**
+ * Prints a line. The names in it may come from a stranger's file, and a terminal would carry out their control characters:
+ * some fill the clipboard.
+ */
+const print = (write: typeof console.log, text: string) => write(text.replace(/\p{Cc}/gu, ' '));
+
 /** Carries saved connections to a file or from one, without a window, and ends the program. */
 export async function transferConnections(
 	application: GannetApplication,
@@ -30,7 +36,7 @@ export async function transferConnections(
 		const removeSecrets = application.preferences.getPreferences().protectConnectionStrings;
 		await transfer(storage, request, removeSecrets);
 	} catch (error) {
-		console.error('Failed to perform operation', (error as Error).message);
+		print(console.error, `Failed to perform operation ${(error as Error).message}`);
 		process.exitCode = 1;
 	}
 	await application.runtime.quit();
@@ -48,18 +54,19 @@ async function transfer(
 	}
 	if (target && source) throw new Error('Cannot specify both --export-connections and --import-connections');
 	if (target) {
-		console.log(`Exporting connections to "${target}" ${remark}`);
+		print(console.log, `Exporting connections to "${target}" ${remark}`);
 		const options = { passphrase, removeSecrets, trackingProps };
 		const { content, withoutSecrets } = await storage.exportConnections({ options });
 		await chosenFiles.writePrivate(target, content);
 		if (withoutSecrets.length > 0) {
-			console.error(`The file lacks the passwords of ${withoutSecrets.join(', ')}: credential storage can't be read.`);
+			const names = withoutSecrets.join(', ');
+			print(console.error, `The file lacks the passwords of ${names}: credential storage can't be read.`);
 		}
 		const { count, folder } = await storage.findUnreadable();
 		if (count > 0) throw new Error(`${count} connections in ${folder} can't be read and are missing in the file`);
 	}
 	if (source) {
-		console.log(`Importing connections from "${source}" ${remark}`);
+		print(console.log, `Importing connections from "${source}" ${remark}`);
 		const options = { passphrase, trackingProps };
 		await storage.importConnections({ content: await chosenFiles.read(source), options });
 		if (!storage.hasKeyring) console.error('Gannet cannot access credential storage. Passwords are not saved.');

@@ -75,6 +75,16 @@ test('an invalid value in the file costs only itself', async () => {
 	expect(values.maxTimeMS).toBeUndefined();
 });
 
+test('a setting that is on or off and has another value in the file is told, until it is set anew', async () => {
+	await writeFile(file, JSON.stringify({ readOnly: 'true', theme: 'SEPIA', maxTimeMS: 'soon' }));
+	const storage = await open();
+	expect([storage.path, storage.findInvalidSwitches()]).toEqual([file, ['readOnly']]);
+	await storage.updatePreferences({ theme: 'DARK' });
+	expect((await open()).findInvalidSwitches()).toEqual(['readOnly']);
+	await storage.updatePreferences({ readOnly: true });
+	expect((await open()).findInvalidSwitches()).toEqual([]);
+});
+
 test('updates at the same time all arrive, and an invalid one changes nothing', async () => {
 	const storage = await open();
 	const other = await open();

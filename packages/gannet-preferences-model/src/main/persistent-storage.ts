@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import { waitForLock } from '@gannet/desktop-runtime/main';
 import { createLogger } from '@gannet/gannet-logging';
 import { FileUserData, z } from '@gannet/gannet-user-data';
@@ -23,6 +24,7 @@ export interface SafeStorage {
 }
 
 const { log, veltoLogId } = createLogger('GANNET-PREFERENCES');
+const subdir = 'AppPreferences';
 const fileId = 'General';
 /** Another copy may be slow on a busy machine, and without the lock an update could get lost. */
 const longestWaitMS = 10_000;
@@ -41,12 +43,15 @@ const hasSecrets = (values: FileContent) => keysWithSecrets.some(({ key }) => va
 const fileContent = z.record(z.string(), z.unknown());
 type FileContent = z.output<typeof fileContent>;
 
+/** The names of the settings whose stored values can't be used. */
+const findInvalid = (stored: FileContent) =>
+	userPreferencesValidator.safeParse(stored).error?.issues.map(({ path }) => path[0] as keyof UserPreferences) ?? [];
+
 /** What can be used of the file's content: one damaged value must not cost the others, nor the start of the program. */
 function keepValid(stored: FileContent): UserPreferences {
-	const { success, data, error } = userPreferencesValidator.safeParse(stored);
-	if (success) return data;
-	const keys = error.issues.map(({ path }) => String(path[0]));
-	log.warn(veltoLogId(1_001_000_363), 'preferences', 'Ignoring invalid values in the preferences file', { keys });
+	const keys = findInvalid(stored);
+	if (keys.length > 0)
+		log.warn(veltoLogId(1_001_000_363), 'preferences', 'Ignoring invalid values in the preferences file', { keys });
 	return userPreferencesValidator.parse(omit(stored, keys));
 }
 
@@ -68,6 +73,7 @@ export class PersistentStorage implements PreferencesStorage {
 	#values = getUserPreferenceDefaults();
 	/** What the file held when it was last read. */
 	#stored: FileContent = {};
+	readonly path: string;
 	/** Where the file is kept that couldn't be read: its settings don't count any more, also those that protect data. */
 	damagedFile?: string;
 	/** Secrets that can't be sealed here; they last as long as the program runs. */
@@ -78,7 +84,8 @@ export class PersistentStorage implements PreferencesStorage {
 	constructor(safeStorage: SafeStorage, basePath = getStoragePath()) {
 		this.#safeStorage = safeStorage;
 		this.#lockName = `Preferences in ${basePath}`;
-		this.#file = new FileUserData(fileContent, { subdir: 'AppPreferences', backend: createFileBackend(basePath) });
+		this.path = join(basePath, subdir, `${fileId}.json`);
+		this.#file = new FileUserData(fileContent, { subdir, backend: createFileBackend(basePath) });
 	}
 
 	/** Reads the file, or writes one with the defaults. */
@@ -99,6 +106,14 @@ export class PersistentStorage implements PreferencesStorage {
 
 	getPreferences() {
 		return this.#values;
+	}
+
+	/**
+	 * Settings that are on or off, but have another value in the file, such as the text "true". They may protect data, and are
+	 * at their defaults instead.
+	 */
+	findInvalidSwitches() {
+		return findInvalid(this.#stored).filter(key => storedPreferences[key].type === 'boolean');
 	}
 
 	/** A file that can't be read changes nothing: the reason is logged where that happens. */

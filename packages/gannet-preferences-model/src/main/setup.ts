@@ -48,7 +48,16 @@ async function setUp(globalPreferences: PreferenceLayers, safeStorage: SafeStora
 		await access.savePreferences({ telemetryAnonymousId: user.id, userCreatedAt: createdAt });
 	// The first window needn't wait for this. A failure is logged where it happens.
 	userStorage.updateUser(user.id, { lastUsed: new Date() }).catch(() => {});
-	return { preferences: access, userStorage, damagedFile: file?.damagedFile };
+	return { preferences: access, userStorage, lostSettings: file && describeLostSettings(file) };
+}
+
+/** What the user has to know of settings that couldn't be read, since some protect data. */
+function describeLostSettings(file: PersistentStorage) {
+	if (file.damagedFile)
+		return `The file with your settings was damaged, so they are back at their defaults. Gannet keeps it as ${file.damagedFile}.`;
+	const keys = file.findInvalidSwitches();
+	if (keys.length > 0)
+		return `These settings are at their defaults: ${keys.join(', ')}. In ${file.path} they must be true or false, without quotes.`;
 }
 
 function answerWindows(preferences: Preferences) {
