@@ -1,5 +1,5 @@
 import { createReadStream, createWriteStream } from 'node:fs';
-import { mkdir, rm } from 'node:fs/promises';
+import { mkdir, mkdtemp } from 'node:fs/promises';
 import { homedir, tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
@@ -142,16 +142,13 @@ async function showLogFileDialog({ runtime }: MainApplication, path: string) {
 
 /** Writes what the log of the running program holds so far into a text file. */
 async function extractLogFile(logFilePath: string) {
-	const folder = join(tmpdir(), 'gannet_logs');
-	const textFile = join(folder, `gannet_${basename(logFilePath, '.gz')}.txt`);
+	const textFile = join(await mkdtemp(join(tmpdir(), 'gannet_logs-')), `gannet_${basename(logFilePath, '.gz')}.txt`);
 	print('Extracting partial logfile', { logFilePath, tempFilePath: textFile });
-	await mkdir(folder, { recursive: true, mode: 0o700 });
-	await rm(textFile, { force: true });
 	await pipeline(
 		createReadStream(logFilePath),
 		// The file has no end yet
 		createGunzip({ finishFlush: constants.Z_SYNC_FLUSH }),
-		createWriteStream(textFile, { flags: 'wx', mode: 0o600 }),
+		createWriteStream(textFile),
 	);
 	return textFile;
 }
