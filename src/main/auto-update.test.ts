@@ -164,6 +164,14 @@ test.each([
 	expect(showMessageBox.mock.lastCall?.[0]).toMatchObject({ message: expect.stringContaining(message) });
 });
 
+test('whoever asks while a version is offered gets an answer, too', async () => {
+	const { manager, reach, showMessageBox } = await start({ buttons: [1] });
+	await reach('prompt-to-update-externally');
+	manager?.setState('manual-check');
+	await reach('update-dismissed');
+	expect(showMessageBox.mock.lastCall?.[0]).toMatchObject({ message: 'Gannet 1.50.0 is available' });
+});
+
 test('the notice of a version can be dismissed, and the end of the program ends everything', async () => {
 	const { manager, reach, states, exitHandlers } = await start({});
 	await reach('prompt-to-update-externally');

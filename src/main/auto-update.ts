@@ -64,7 +64,7 @@ const transitions = {
 	'prompt-for-restart': ['restarting', 'restart-dismissed'],
 	restarting: [],
 	'restart-dismissed': ['restarting', 'manual-check'],
-	'prompt-to-update-externally': ['update-dismissed', 'manual-download'],
+	'prompt-to-update-externally': ['update-dismissed', 'manual-download', 'manual-check'],
 	'outdated-operating-system': ['manual-check'],
 } satisfies Record<string, string[]>;
 
