@@ -75,7 +75,7 @@ describe('queries and stages', () => {
 
 	test.each([
 		...['// $g|', '{ /* $g| */ }', '{ a: | }'],
-		...['{ a: 10| }', '{ a: -1.5| }', '{ a: null| }', '{ a: true| }', '{ a: /name/i| }'],
+		...['{ a: 10| }', '{ a: -1.5| }', '{ a: null| }', '{ a: true| }', '{ a: /name/i| }', 'a: /name/i|'],
 	])('nothing in %s', async text => {
 		const sources = [query, pipeline, stage('$group'), createValidationAutocompleter({ fields })];
 		for (const source of sources) expect((await complete(source, text)).result).toBeNull();
