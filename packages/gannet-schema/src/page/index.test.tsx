@@ -2,7 +2,6 @@ import { Decimal128, type Document, Double, Int32, Long, Timestamp } from '@gann
 import { FakeDataService } from '@gannet/data-service-types';
 import { serve } from '@gannet/ferrule-ipc';
 import { globalAppRegistry } from '@gannet/gannet-app-registry';
-import type { CollectionTabPlugin } from '@gannet/gannet-collection/page';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
 import { expectAccessible, setSystemTheme } from '@gannet/gannet-components/test';
 import type { AllPreferences } from '@gannet/gannet-preferences-model';
@@ -43,19 +42,12 @@ function createSampler(documents: Document[]): SchemaSampler {
 	};
 }
 
-const otherTab: CollectionTabPlugin = {
-	name: 'Documents',
-	provider: ({ children }) => children,
-	content: () => null,
-	header: () => 'Documents',
-};
-
 async function open({
 	sampler = {} as Partial<SchemaSampler>,
 	preferences = { enableExportSchema: true, showInsights: true } as Partial<AllPreferences>,
 } = {}) {
 	const screen = await renderTestWindow({
-		collectionTabs: { queryBar: QueryBarPlugin, tabs: [SchemaTab, otherTab] },
+		collectionTabs: { queryBar: QueryBarPlugin, tabs: [SchemaTab] },
 		serveHost: page => serve(page, schemaSamplerName, { ...createSampler(documents), ...sampler }),
 		services: tabs => <MyQueriesStorageProvider backend={createMemoryBackend()}>{tabs}</MyQueriesStorageProvider>,
 		tabs: [{ type: 'Collection', connectionId: 'a', namespace: 'shop.orders', initialSubtab: 'Schema' }],
@@ -158,9 +150,9 @@ test('after a look at another tab the fields stand where they were, as far open 
 	field.element().scrollIntoView();
 	const getTop = () => field.element().getBoundingClientRect().top;
 	const top = getTop();
-	await screen.getByRole('tab', { name: 'Documents' }).click();
+	await screen.getByRole('button', { name: 'Create new tab' }).click();
 	await expect.element(field).not.toBeInTheDocument();
-	await screen.getByRole('tab', { name: 'Schema' }).click();
+	await screen.getByRole('tab', { name: 'orders' }).first().click();
 	await expect.element(field.getByRole('button', { name: 'Collapse Document Schema' })).toBeInTheDocument();
 	await expect.poll(() => Math.abs(getTop() - top)).toBeLessThan(2);
 });
