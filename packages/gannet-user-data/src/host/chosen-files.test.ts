@@ -1,6 +1,8 @@
 import { execFileSync } from 'node:child_process';
 import {
+	chmod,
 	type FileHandle,
+	lchown,
 	link,
 	lstat,
 	mkdtemp,
@@ -89,6 +91,29 @@ test.runIf(process.platform !== 'win32')('nobody else reads a private file, even
 	await chosenFiles.writePrivate(join(folder, 'new'), 'secret');
 	expect((await stat(join(folder, 'new'))).mode & 0o777).toBe(0o600);
 });
+
+test.runIf(process.getuid?.() === 0)(
+	'where everybody may write, nothing is written to what a stranger left',
+	async () => {
+		const [own, stranger] = [0, 65_534];
+		const target = join(folder, 'target');
+		await writeFile(target, 'mine');
+		await symlink(target, path);
+		await chmod(folder, 0o1777);
+		await lchown(path, stranger, stranger);
+		await expect(replace('exported')).rejects.toThrow('belongs to somebody else');
+		await expect(chosenFiles.writePrivate(path, 'exported')).rejects.toThrow('belongs to somebody else');
+
+		await lchown(path, own, own);
+		await lchown(target, stranger, stranger); // a link of the user's own to a file of the stranger
+		await expect(replace('exported')).rejects.toThrow(target);
+		expect(await readFile(target, 'utf8')).toBe('mine');
+
+		await chmod(folder, 0o777); // such as a network drive, where owners differ
+		await replace('exported');
+		expect(await readFile(target, 'utf8')).toBe('exported');
+	},
+);
 
 test.runIf(process.platform !== 'win32')('a pipe is written while somebody reads it', async () => {
 	execFileSync('mkfifo', [path]);

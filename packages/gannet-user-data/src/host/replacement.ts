@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { constants, rmSync, type Stats } from 'node:fs';
-import { type FileHandle, lstat, open, realpath, rename } from 'node:fs/promises';
+import { type FileHandle, lstat, open, realpath, rename, stat } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { syncFolder } from './sync-folder';
 import { waitForReaders } from './wait-for-readers';
@@ -27,6 +27,7 @@ export class Replacement {
 	/** A private file can be read by nobody but its owner, even if it was there before. */
 	static async open(chosenPath: string, { isPrivate = false } = {}): Promise<Replacement> {
 		const path = await realpath(chosenPath).catch(() => chosenPath); // a link stays one
+		for (const place of [chosenPath, path]) await refuseTrap(place);
 		const old = await lstat(path).catch(() => undefined);
 		// Whoever may not write into a file may not replace it either.
 		if (old?.isFile()) await (await open(path, constants.O_WRONLY)).close();
@@ -77,6 +78,19 @@ export class Replacement {
 		this.#removeUnfinished();
 		process.off('exit', this.#removeUnfinished);
 	}
+}
+
+/**
+ * Fails where a stranger may have put something in the user's way: in a folder such as /tmp, where everybody may write, a link
+ * could lead to a file of the user, and a pipe or file hand over what is written.
+ */
+async function refuseTrap(path: string): Promise<void> {
+	const there = await lstat(path).catch(() => undefined);
+	if (!there) return;
+	const folder = await stat(dirname(path));
+	const isForAll = (folder.mode & 0o1002) === 0o1002;
+	if (isForAll && ![process.getuid?.(), folder.uid].includes(there.uid))
+		throw new Error(`${path} belongs to somebody else, and everybody may write into its folder. Choose another name.`);
 }
 
 /** Whether the new file can belong to the same people as the old one. */
