@@ -1,10 +1,21 @@
 import { Accordion, css, loadWhenDrawn, spacing, Tooltip } from '@gannet/gannet-components/page';
 import type { TabProps } from './advanced/tab-props';
+import { inSmallWindow } from './small-window';
 
 // Most connections need no more than their string, and the code behind these includes an editor.
 const AdvancedOptionsTabs = loadWhenDrawn(async () => (await import('./advanced')).AdvancedOptionsTabs);
 
-const contentStyle = css({ position: 'relative', marginTop: spacing[200] });
+/**
+ * The section scrolls into sight when it opens, before its tabs are loaded: so it has their height from the beginning. Its
+ * heading and the dialog's buttons need the rest of the window. Short tabs have that height, too, or the titles of the tabs
+ * would jump from under the pointer.
+ */
+const contentStyle = css({
+	position: 'relative',
+	marginTop: spacing[200],
+	minHeight: 'min(100vh - 308px, 560px)',
+	[inSmallWindow]: { minHeight: 'min(100vh - 40px, 560px)' },
+});
 const layerStyle = css({ position: 'absolute', inset: 0, zIndex: 1, cursor: 'not-allowed' });
 
 interface AdvancedConnectionOptionsProps extends TabProps {

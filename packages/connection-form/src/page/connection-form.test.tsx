@@ -65,6 +65,20 @@ test('a pasted connection string takes the place of the default one, and is save
 	});
 });
 
+test('the advanced options open in sight, and the titles of their tabs stay below the pointer', async () => {
+	await page.viewport(1280, 692);
+	const { screen } = await show(createInfo(defaultConnectionString));
+	await screen.getByText('Advanced Connection Options').click();
+	await expect.element(screen.getByRole('textbox', { name: 'Host' })).toBeInViewport({ ratio: 1 });
+	const tab = (name: string) => screen.getByRole('tab', { name });
+	const getTop = () => tab('General').element().getBoundingClientRect().top;
+	const top = getTop();
+	for (const name of ['Advanced', 'Proxy/SSH']) {
+		await tab(name).click();
+		expect(getTop()).toBe(top);
+	}
+});
+
 test('Escape asks before what was typed is lost, and the name that follows the hosts is there to be replaced', async () => {
 	const { screen, handlers, field } = await show(createInfo(defaultConnectionString));
 	const question = screen.getByRole('dialog', { name: 'Are you sure you want to close the dialog?' });

@@ -1,8 +1,7 @@
-import { css, palette, Tab, Tabs, useEffectOnChange } from '@gannet/gannet-components/page';
-import { type ComponentType, useRef, useState } from 'react';
+import { css, palette, Tab, Tabs } from '@gannet/gannet-components/page';
+import { type ComponentType, useState } from 'react';
 import { type ConnectionFormTab, errorsByFieldTab } from '../../form-errors';
 import { useConnectionFormSetting } from '../connection-form-settings';
-import { smallWindow } from '../small-window';
 import { AdvancedTab } from './advanced-tab';
 import { AuthenticationTab } from './authentication-tab';
 import { CSFLETab } from './encryption-tab';
@@ -34,14 +33,8 @@ const dotStyle = css({
 export function AdvancedOptionsTabs(props: TabProps) {
 	const showCSFLE = useConnectionFormSetting('showCSFLE');
 	const [selected, setSelected] = useState(0);
-	const strip = useRef<HTMLDivElement>(null);
-	useEffectOnChange(() => {
-		// The tabs move to the top of a small window: what they hold lies below its lower edge.
-		if (matchMedia(smallWindow).matches) strip.current?.scrollIntoView();
-	}, [selected]);
 	return (
 		<Tabs
-			ref={strip}
 			aria-label="Advanced Options Tabs"
 			size="small"
 			className={stripStyle}

@@ -39,7 +39,6 @@ const labelPartStyle = css({ width: '90%', paddingRight: spacing[400] });
 const disabledLabelColors = { light: css({ color: gray.dark1 }), dark: css({ color: gray.light1 }) };
 const optionalStyle = css({
 	marginTop: spacing[100],
-	color: gray.base,
 	fontStyle: 'italic',
 	fontWeight: 'normal',
 	fontSize: 12,
