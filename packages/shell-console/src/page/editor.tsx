@@ -4,6 +4,8 @@ import {
 	completionStatus,
 	currentCompletions,
 	insertCompletionText,
+	selectedCompletion,
+	setSelectedCompletion,
 	startCompletion,
 } from '@codemirror/autocomplete';
 import {
@@ -198,16 +200,23 @@ export function Editor(props: EditorProps) {
 		[autocompleter],
 	);
 
-	/** A list takes no keys while it is new. If it has only one completion, Tab means that. */
+	/**
+	 * Tab means the first completion of a list, from which only Enter takes none unless it was chosen. The only one is taken
+	 * here: the list itself takes no keys while it is new.
+	 */
 	function completeAtOnce(event: KeyboardEvent) {
 		const view = editorRef.current?.editor;
 		if (event.key !== 'Tab' || event.shiftKey || !view || completionStatus(view.state) !== 'active') return;
-		const [only, ...others] = currentCompletions(view.state);
-		if (!only || others.length) return;
+		const [first, ...others] = currentCompletions(view.state);
+		if (!first) return;
+		if (others.length) {
+			if (!selectedCompletion(view.state)) view.dispatch({ effects: setSelectedCompletion(0) });
+			return;
+		}
 		event.preventDefault();
 		event.stopPropagation();
 		closeCompletion(view);
-		complete(view, only.label);
+		complete(view, first.label);
 	}
 
 	return (

@@ -179,6 +179,10 @@ test('Tab completes also before there is a list, and leads on from an empty prom
 	await expect.poll(complete).toBe('f(db.orders');
 	await userEvent.keyboard('){Enter}unknown{Tab}.x{Enter}');
 	await expect.poll(() => runtime.inputs).toEqual(['f(db.orders)', 'unknown.x']);
+	await userEvent.keyboard('db.o');
+	await expect.element(page.getByRole('option').first()).toBeVisible();
+	await expect.poll(complete).toBe('db.orders');
+	await userEvent.keyboard('{Enter}');
 	await userEvent.keyboard('{Tab}');
 	await expect.element(input).not.toHaveFocus();
 });
