@@ -78,7 +78,7 @@ interface Details {
 	error?: Error;
 }
 
-/** For editions that get updates: whether this one does, and whether the user lets it ask. */
+/** Whether there are updates of this edition, and the user lets it ask for them. */
 export const canUpdate = ({ preferences }: Pick<MainApplication, 'preferences'>) =>
 	products[buildSettings.FERRULE_PRODUCT] !== undefined && preferences.getPreferences().networkTraffic;
 

@@ -237,13 +237,13 @@ export class GannetConnectionStorage implements ConnectionStorage {
 		if (failed > 0) track('Keychain Secrets Migration Failed', counts);
 	}
 
-	/** One that can't be saved doesn't keep the others from it. */
+	/** Saves connections of a file. After one that can't be saved it goes on with the others. */
 	async #saveAll(infos: ConnectionInfo[], signal?: AbortSignal): Promise<void> {
 		if (infos.some(hasSecrets)) await this.#unlock();
 		const failures: string[] = [];
 		for (const info of infos) {
 			throwIfAborted(signal);
-			// Stored without what is there: secrets that are saved under the same id may belong to another server.
+			// A connection that is stored under the same id keeps none of its secrets: they may belong to another server.
 			await this.#store(withName(info)).catch(error => {
 				const reason = error instanceof z.ZodError ? error.issues[0].message : error.message;
 				failures.push(`"${getConnectionTitle(info)}" can't be saved: ${reason}`);
@@ -366,7 +366,7 @@ function hasSecrets(info: ConnectionInfo): boolean {
 	try {
 		return !isEmpty(extractSecrets(info).secrets);
 	} catch {
-		return false; // Saving it tells why.
+		return false; // its string can't be read, as the user hears when it is saved
 	}
 }
 

@@ -60,8 +60,8 @@ export const openFurtherWindow = ({ ended }: Browser, program: BrowserProgram, a
 			if (code) reject(new Error(`${executable} ended with code ${code}`));
 			else resolve();
 		});
-		// Where the browser has just ended, this start would be a browser of its own that nobody wants. Until then the browser
-		// would hold each start of the day; one that still runs is held by the system.
+		// If the browser has ended meanwhile, this start becomes a browser that nobody wants. The reference is weak, so that the
+		// browser's promise doesn't hold every start of the day in memory; a process that still runs stays there anyway.
 		const start = new WeakRef(child);
 		void ended.then(() => start.deref()?.kill());
 	});

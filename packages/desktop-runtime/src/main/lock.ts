@@ -52,8 +52,8 @@ export async function takeLock(name: string, folder?: string): Promise<(() => vo
 }
 
 /**
- * Takes a lock as soon as it is free. Who has it may stand still, so nobody waits for longer than the given milliseconds:
- * then there is no function that frees it.
+ * Takes a lock as soon as it is free. The process that has it may hang, so after the given milliseconds this gives up, and
+ * gives no function to free the lock.
  */
 export async function waitForLock(name: string, patience: number, folder?: string): Promise<(() => void) | undefined> {
 	const start = performance.now();

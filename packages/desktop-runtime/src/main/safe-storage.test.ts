@@ -1,8 +1,9 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { Server } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { openSafeStorage } from './safe-storage';
 
 const home = mkdtempSync(join(tmpdir(), 'gannet-keyring-'));
@@ -75,6 +76,20 @@ test('texts are sealed with a key that the keyring keeps, the same for copies th
 	expect(() => first.decryptString(new Uint8Array(3))).toThrow();
 	const other = await open('Other');
 	expect(() => other.decryptString(first.encryptString('a'))).toThrow();
+});
+
+test('on a Mac the first key is kept for users with long names, too', async () => {
+	vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin');
+	vi.stubEnv('XDG_RUNTIME_DIR', undefined);
+	vi.stubEnv('HOME', join(home, 'a'.repeat(30)));
+	const listen = vi.spyOn(Server.prototype, 'listen');
+	onTestFinished(() => {
+		vi.restoreAllMocks();
+		vi.unstubAllEnvs();
+	});
+	expect((await open('Program With A Name')).backend).toBe('keychain');
+	const [path] = listen.mock.calls[0] as unknown as [string];
+	expect(path.length).toBeLessThan(104); // the longest path of a socket there
 });
 
 test('a keyring that is locked for a while keeps its key', async () => {

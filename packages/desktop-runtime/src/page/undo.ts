@@ -41,13 +41,13 @@ function isSameStep(change: InputEvent, previous: InputEvent, shown: Shown, valu
 	if (change.isComposing) return previous.isComposing;
 	if (change.inputType === 'insertFromDrop') return previous.inputType === 'deleteByDrag';
 	if (!isInWord(change) || !isInWord(previous)) return false;
-	// Whoever puts the cursor elsewhere begins anew.
+	// A letter that is typed at another place begins a step of its own.
 	const [start, end] = shown.atLast;
 	if (start === null) return value.startsWith(shown.text);
 	return start === shown.atFirst[0] && end === shown.atFirst[1];
 }
 
-/** A field that belongs to React hears of a change only if it was made past React. */
+/** React takes a text for its own, and tells nobody of it, when it is set through the field itself. */
 const setValue = (field: Field, value: string) =>
 	Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), 'value')?.set?.call(field, value);
 
@@ -57,7 +57,7 @@ const setValue = (field: Field, value: string) =>
  */
 export function keepUndoInField() {
 	const fields = new WeakMap<Field, Typed>();
-	/** What others have changed begins anew. */
+	/** The texts of a field; only its present one if that came in another way than by typing. */
 	function getTyped(field: Field): Typed {
 		const typed = fields.get(field);
 		if (typed?.texts[typed.place]?.text === field.value) return typed;
@@ -66,7 +66,7 @@ export function keepUndoInField() {
 		return fresh;
 	}
 
-	// Listens behind the field's owner, who may change what was typed, or refuse it.
+	// These listeners come after those of the field itself, which may change what was typed, or refuse it.
 	const handle = (type: 'beforeinput' | 'input', note: (field: Field, event: InputEvent) => void) =>
 		addEventListener(type, event => {
 			const [field] = event.composedPath();
@@ -112,7 +112,7 @@ export function keepUndoInField() {
 			new InputEvent('input', { bubbles: true, composed: true, inputType: isUndo ? 'historyUndo' : 'historyRedo' }),
 		);
 	}
-	// Before anybody can stop the event, as dialogs and cells of tables do. Only an editor has its own undo.
+	// In the capture phase, since dialogs and cells of tables stop the event later. Editors have an undo of their own.
 	addEventListener(
 		'keydown',
 		event => {
@@ -121,5 +121,6 @@ export function keepUndoInField() {
 		},
 		{ capture: true },
 	);
-	addEventListener('keydown', takeBack); // for an editor that does nothing, as its text is only to be read
+	// An editor whose text can only be read leaves the key to the browser, which would change some other field.
+	addEventListener('keydown', takeBack);
 }

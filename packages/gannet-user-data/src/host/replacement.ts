@@ -11,7 +11,7 @@ import { waitForReaders } from './wait-for-readers';
  */
 export class Replacement {
 	#isBegun = false;
-	/** Also at the end of the process, which may come before that of the work. */
+	/** Runs at the end of the process, too, which may come in the middle of the work. */
 	readonly #removeUnfinished = () => this.unfinished && rmSync(this.unfinished, { force: true });
 
 	private constructor(
