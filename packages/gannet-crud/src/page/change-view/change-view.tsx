@@ -46,7 +46,7 @@ function useMark(type: ChangeType): string | undefined {
 }
 
 interface ChangeViewProps {
-	/** For screen readers. */
+	/** What screen readers call it. */
 	name: string;
 	before: Document;
 	after: Document;

@@ -14,7 +14,7 @@ interface Side {
 
 interface Change {
 	changeType: ChangeType;
-	/** What has happened to all that the value stands in. */
+	/** What has happened to the record or list around the value. */
 	implicitChangeType: ChangeType;
 	left?: Side;
 	right?: Side;
@@ -69,7 +69,7 @@ const getShape = (value: unknown) => (Array.isArray(value) ? 'array' : isPlainRe
 /** The old value, unless there is none. */
 export const getShownSide = ({ changeType, left, right }: Change) => (changeType === 'added' ? right : left) as Side;
 
-/** What has happened to a value, be it to all that it stands in. */
+/** What has happened to a value: with a record that is gone, its fields are gone as well. */
 export const getEffectiveType = ({ implicitChangeType, changeType }: Change): ChangeType =>
 	implicitChangeType === 'added' || implicitChangeType === 'removed' ? implicitChangeType : changeType;
 

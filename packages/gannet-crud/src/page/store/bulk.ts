@@ -82,8 +82,8 @@ export async function openBulkUpdateModal(crud: Crud, updateText = initialUpdate
 }
 
 /**
- * Opens the dialog with an update that was saved, over the documents that it was saved for. Who may not write sees only
- * these.
+ * Opens the dialog with an update that was saved, over the documents that it was saved for. A user who may not
+ * write sees only these.
  */
 export async function openSavedUpdate(
 	crud: Crud,
@@ -140,7 +140,7 @@ export async function updateBulkUpdatePreview(crud: Crud, updateText: string): P
 	if (!signal.aborted) changeUpdate(crud, { ...result, isTrying: false });
 }
 
-/** The write goes on without its tab, but not without the connection. */
+/** Puts a running write on the list of what ends with the connection. It goes on when its tab is closed. */
 function protect<Result>({ collection, services }: Crud, write: Promise<Result>, name: string): Promise<Result> {
 	const work = `${name} of documents in ${collection.namespace}`;
 	return write.finally(protectWork(() => work, services.connectionInfoRef.current.id));

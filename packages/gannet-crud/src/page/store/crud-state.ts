@@ -23,7 +23,7 @@ export type DocumentsView = 'List' | 'JSON' | 'Table';
 type FetchStatus =
 	| 'initial'
 	| 'fetching'
-	/** By a query that every document matches. */
+	/** The documents were found by a query that any document matches. */
 	| 'fetchedInitial'
 	| 'fetchedCustom'
 	| 'fetchedPagination'
@@ -32,7 +32,7 @@ type FetchStatus =
 /** What in-use encryption means for a document that is about to be inserted. */
 export interface CSFLEState {
 	state: 'none' | 'no-known-schema' | 'incomplete-schema-for-cloned-doc' | 'has-known-schema' | 'csfle-disabled';
-	/** Dotted paths. */
+	/** The paths of the encrypted fields, with dots between the names. */
 	encryptedFields?: string[];
 }
 
@@ -43,7 +43,7 @@ export interface InsertState {
 	/** The user writes text; otherwise they fill in the fields of `doc`. */
 	jsonView: boolean;
 	jsonDoc: string | null;
-	/** None while the user writes text, nor for several documents. */
+	/** The document whose fields the user fills in. Null while they write text, and for several documents. */
 	doc: Document | null;
 	/** What the dialog was opened with. */
 	source: Document | null;
@@ -61,7 +61,7 @@ export interface InsertState {
 export interface CrudState {
 	status: FetchStatus;
 	error: Error | null;
-	/** What was there before stays on the screen: in the first moments of a fetch, and while it is being edited or followed. */
+	/** The earlier documents stay on the screen: in the first moments of a fetch, and while it is being edited or followed. */
 	debouncingLoad: boolean;
 	/** One page of what `query` finds. */
 	docs: Document[];
@@ -83,7 +83,7 @@ export interface CrudState {
 	hasNewer: boolean;
 	/** This tab has written something that the documents may lack, or those that are being fetched. */
 	lacksOwnWrite: boolean;
-	/** Another one after each fetch. */
+	/** Another number after each fetch. */
 	resultId: number;
 	view: DocumentsView;
 	/** Which part of the documents the table shows. Other documents are shown from the top. */
@@ -123,7 +123,7 @@ export interface CrudServices {
 	openToast: typeof openToast;
 	/** Asks for the collection's size anew, which then comes as `collectionStats`. */
 	fetchStats: () => void;
-	/** Without these nothing is remembered. */
+	/** Without such a storage updates aren't kept among the queries. */
 	recentQueryStorage?: Pick<RecentQueryStorage, 'saveQuery'>;
 	favoriteQueryStorage?: Pick<FavoriteQueryStorage, 'saveQuery'>;
 }
@@ -169,7 +169,7 @@ export interface Crud {
 	lastWrite: { ns: string } | null;
 	/** The pattern by which the collection is sharded, {} if it isn't. Undefined when the user may not read it. */
 	shardKeys: Promise<PlainDocument | undefined>;
-	/** The same as far as it is known by now. */
+	/** The shard key as far as it is known by now, for what can't wait for it. */
 	knownShardKeys: PlainDocument | undefined;
 }
 
@@ -178,8 +178,8 @@ export const trackEvent = ({ services: { track } }: Crud, name: string, properti
 	track(name, properties);
 
 /**
- * Tells the other tabs of a write, or of one of several documents that has failed: a part may be stored. What this tab
- * doesn't show by itself then, it follows as it does the writes of others.
+ * Tells the other tabs of a write, or of one of several documents that has failed: a part may be stored. This
+ * tab reads its documents again if it doesn't show the change by itself, or if they are just being read.
  */
 export function noteWrite(crud: Crud, isShown = true): void {
 	crud.writes++;

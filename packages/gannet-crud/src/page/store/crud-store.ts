@@ -43,7 +43,7 @@ import {
 } from './insert';
 import { cancelOperation, describeUnsavedEdits, getPage, refreshDocuments, showNewer } from './refresh';
 
-/** One number for all tabs. A tab reads it when it opens. */
+/** The number of documents on a page is stored under this name, for all tabs. A tab reads it when it opens. */
 const pageSizeKey = 'gannet_crud-max_docs_per_page';
 
 /** All that the views can ask for, as functions of the store. */

@@ -72,10 +72,10 @@ interface Steps {
 	onNotFound(): void;
 }
 
-/** An error whose message needs no introduction. */
+/** An error whose message is shown as it is, without words before it. */
 class ShownError extends Error {}
 
-/** The document may be written all the same. */
+/** Tells the other tabs of a failed write that may have changed the document all the same. */
 const noteFailure = (crud: Crud) => (error: FailedWrite) => {
 	if (error.effect) noteWrite(crud, false);
 	throw error;

@@ -6,19 +6,19 @@ import isEqual from 'lodash/isEqual';
 export interface TablePlace {
 	/** Names of fields, and positions in lists. */
 	path: readonly (string | number)[];
-	/** Of each step, "Object" or "Array". */
+	/** The type of each step, "Object" or "Array". */
 	types: readonly string[];
 }
 
 export interface GridColumn {
 	/** The name of the field, or the position of the item. */
 	key: string;
-	/** That of all documents which have the field, else "Mixed". */
+	/** The type of the field where all documents that have it agree, else "Mixed". */
 	type: string;
 }
 
 export interface TableCell {
-	/** Of the column. */
+	/** The key of the column. */
 	key: string;
 	doc: Document;
 }

@@ -57,7 +57,7 @@ export const insertTitle = 'Insert Document';
 export const hasUnsavedInsert = ({ isOpen, doc, jsonDoc, source }: InsertState): boolean =>
 	isOpen && (doc?.toEJSON() ?? jsonDoc) !== source?.toEJSON();
 
-/** The editor also tells of the text that the dialog has given it, below which the error is to stay. */
+/** Keeps what the user types. The editor also reports texts that the dialog has set: then the error stays. */
 export function updateJsonDoc(crud: Crud, jsonDoc: string): void {
 	if (jsonDoc !== crud.state.insert.jsonDoc) changeInsert(crud, { jsonDoc, error: undefined });
 }

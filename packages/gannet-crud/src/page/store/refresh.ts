@@ -80,14 +80,14 @@ async function refresh(crud: Crud, { isFind = false, page = 0, isFollowing = fal
 		dataService
 			.explainFind(namespace, filter, findOptions, { explainVerbosity: 'queryPlanner', abortSignal: signal })
 			.then(plan => isLatest() && crud.setState({ isCollectionScan: new ExplainPlan(plan).isCollectionScan }))
-			.catch(() => {}); // it is only a hint
+			.catch(() => {}); // without a plan there is only no hint at a missing index
 	}
 	await documents;
 }
 
 /**
- * Counts what the shown query finds by now. Others may have written since the documents were fetched, and who changes all
- * of them is told how many they are.
+ * Counts what the shown query finds by now. Others may have written since the documents were fetched, and a user
+ * who is about to change all of them is told how many there are.
  */
 export async function recountDocuments(crud: Crud): Promise<void> {
 	const { refresh, state } = crud;

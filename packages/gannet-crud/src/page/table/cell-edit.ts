@@ -8,7 +8,7 @@ export const editedTypes: string[] = BsonTypeCaster.castableTypes(true);
 export const findElement = (container: Document | Element | undefined, key: string): Element | undefined =>
 	container?.elements?.get(container.elements.isArray ? Number(key) : key);
 
-/** Items can be changed, and one can be added behind them. */
+/** Whether a record or list has room for the field of a column: lists have it for their items and one behind them. */
 export function canHold(container: Document | Element | undefined, key: string): boolean {
 	const { elements } = container ?? {};
 	return elements !== undefined && !(elements.isArray && Number(key) > elements.size);
@@ -92,7 +92,7 @@ export class CellEdit {
 	finish() {
 		this.#editor.complete();
 		if (this.#wasEmpty && !this.#isChanged) this.element.revert();
-		// The table shows one field of a name. Without one it waits for another name.
+		// Two fields can't have one name: the new one loses it, and waits for another.
 		else if (this.nameMistake) this.element.rename('');
 	}
 

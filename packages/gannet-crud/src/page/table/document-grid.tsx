@@ -218,7 +218,7 @@ export class DocumentGrid {
 		this.#api.refreshCells({ force: true });
 	};
 
-	/** Whoever pressed a button of a row that goes now stays in its place, and from a footer gets back to its document. */
+	/** A user who pressed a button of a row that goes away goes on in its place, from a footer in its document. */
 	#keepFocus() {
 		const focused = document.activeElement;
 		const place = Number(focused?.closest('[row-index]')?.getAttribute('row-index') ?? Number.NaN);
@@ -258,7 +258,7 @@ export class DocumentGrid {
 			this.#columns = columns;
 			this.#api.refreshHeader();
 		}
-		// A cell of the same name may stand here until the table has gone to where this one is.
+		// On the way to another place the table may have a cell of the same name, which isn't the one to edit.
 		if (this.#place !== this.options.store.state.table) return;
 		const node = editedCell && this.#api.getRowNode(`${editedCell.doc.uuid}0`);
 		if (!node || node.rowIndex === null || !this.#api.getColumn(columnId(editedCell.key))) return;
@@ -333,7 +333,7 @@ export class DocumentGrid {
 			valueSetter: () => false,
 			editable: ({ data }) => {
 				if (!data || !this.#canEdit(data.doc) || data.doc.markedForDeletion) return false;
-				// A field that is going to be removed isn't edited: that would be lost, as beside a half-written text.
+				// Edits of a field that is going to be removed would be lost, and so would those beside a half-written text.
 				return hasRoom(data.doc) && !find(data.doc)?.isGoing() && data.doc.modifiedEJSONString === null;
 			},
 			cellRenderer: this.#createRenderer(

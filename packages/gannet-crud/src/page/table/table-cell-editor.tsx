@@ -38,7 +38,7 @@ interface TableCellEditorProps {
 	edit: CellEdit;
 	/** The user has begun to type. */
 	isBegun: boolean;
-	/** By a key the user goes on in a cell, else wherever they have gone. */
+	/** After a key the focus goes on in the named cell, else it stays where the user has put it. */
 	onEnd: (goOnIn?: CellToGoOnIn) => void;
 	onExpand: () => void;
 	onRemove: () => void;

@@ -4,7 +4,7 @@ import type { TableRow } from './document-grid';
 
 export interface CellPlace {
 	colId: string;
-	/** None for the name of the column. */
+	/** Missing for the header of the column. */
 	rowId?: string;
 }
 
@@ -24,7 +24,7 @@ export class TableFind {
 
 	readonly getMark = (cell: CellPlace): string => this.#marks.get(cellId(cell)) ?? '';
 
-	/** Gives the function that ends it. `getTypes` tells the types that the columns show beside their names. */
+	/** Offers the table to the find bar until the given function is called. `getTypes` tells what headers say beside names. */
 	start(parent: HTMLElement, grid: GridApi<TableRow>, getTypes: () => ReadonlyMap<string, string>): () => void {
 		return addLongText(parent, {
 			read: () => this.#read(grid, getTypes()),

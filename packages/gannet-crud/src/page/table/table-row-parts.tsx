@@ -53,7 +53,7 @@ const footerStyle = css({ height: '100%', '& > *': { boxSizing: 'border-box', he
 export function TableFooter({ doc, onDecide }: { doc: Document; onDecide: () => void }) {
 	const { updateDocument, replaceDocument, removeDocument } = useCrudActions();
 	const { editing, deleting } = useDocumentState(doc);
-	/** The editing of a cell ends before: a value that is still being typed belongs to what is written. */
+	/** First ends the editing of a cell: a value that is still being typed belongs to what is written. */
 	const decide = (action: () => void) => () => {
 		onDecide();
 		action();
