@@ -1,4 +1,4 @@
-import { getKeyNames } from './keys';
+import { getKeyNames, isMac } from './keys';
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
@@ -94,7 +94,8 @@ export function keepUndoInField() {
 
 	function takeBack(event: KeyboardEvent) {
 		const [key = ''] = getKeyNames(event);
-		if (event.defaultPrevented || event.isComposing || !(event.ctrlKey || event.metaKey)) return;
+		const isCommand = isMac() ? event.metaKey : event.ctrlKey; // Ctrl+Y on a Mac brings back what Ctrl+K has cut
+		if (event.defaultPrevented || event.isComposing || !isCommand) return;
 		if (event.altKey || !/^[zy]$/.test(key)) return;
 		event.preventDefault();
 		const [field] = event.composedPath();
