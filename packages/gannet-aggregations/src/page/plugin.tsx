@@ -2,7 +2,7 @@ import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
 import { createServiceLocator } from '@gannet/gannet-app-registry';
 import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { collectionModelLocator, veltoDBInstanceLocator } from '@gannet/gannet-app-stores/page';
-import { openToast, protectWork } from '@gannet/gannet-components/page';
+import { closeToast, openToast, protectWork } from '@gannet/gannet-components/page';
 import {
 	connectionInfoRefLocator,
 	connectionScopedAppRegistryLocator,
@@ -46,7 +46,7 @@ export const GannetAggregations = registerGannetPlugin(
 					},
 					{ ...services, ai },
 				);
-			const activation = activateAggregations(facts, { ...services, aiPrompt, openToast }, signal);
+			const activation = activateAggregations(facts, { ...services, aiPrompt, openToast, closeToast }, signal);
 			const { dispatch, getState } = activation.store;
 
 			const takeGenerated = () => {

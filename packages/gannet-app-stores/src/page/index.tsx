@@ -1,5 +1,5 @@
 import { createServiceProvider, registerGannetPlugin } from '@gannet/gannet-app-registry/page';
-import { LoadingState, openToast } from '@gannet/gannet-components/page';
+import { closeToast, LoadingState, openToast } from '@gannet/gannet-components/page';
 import { connectionsLocator, dataServiceLocator } from '@gannet/gannet-connections/page';
 import { createLoggerLocator } from '@gannet/gannet-logging/page';
 import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
@@ -30,7 +30,7 @@ export const GannetInstanceStore = registerGannetPlugin(
 			children?: ReactNode;
 			instancesManager?: VeltoDBInstancesManager;
 		}) => <InstancesManagerContext value={instancesManager ?? null}>{children}</InstancesManagerContext>,
-		activate: (_props, services, helpers) => activateInstanceStore({ ...services, openToast }, helpers),
+		activate: (_props, services, helpers) => activateInstanceStore({ ...services, openToast, closeToast }, helpers),
 	},
 	{
 		connections: connectionsLocator,

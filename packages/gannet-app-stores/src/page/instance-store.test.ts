@@ -21,9 +21,10 @@ async function connect({ connectionString = 'veltodb://localhost:27017', hold = 
 	});
 	const registry = new AppRegistry();
 	const openToast = vi.fn();
+	const closeToast = vi.fn();
 	const helpers = createPluginHelpers();
 	const { store } = activateInstanceStore(
-		{ connections, globalAppRegistry: registry, logger, preferences, openToast },
+		{ connections, globalAppRegistry: registry, logger, preferences, openToast, closeToast },
 		helpers,
 	);
 	const { instancesManager } = store.state;
@@ -44,6 +45,7 @@ async function connect({ connectionString = 'veltodb://localhost:27017', hold = 
 		instancesManager,
 		names,
 		openToast,
+		closeToast,
 		preferences,
 		warn,
 	};
@@ -133,7 +135,7 @@ test('the lists are fetched again when nobody knows what a write has done', asyn
 });
 
 test('a database whose collections can’t be listed doesn’t just look empty', async () => {
-	const { dataService, emit, openToast } = await connect();
+	const { dataService, emit, openToast, closeToast } = await connect();
 	dataService.hold('listCollections').fail(new Error('interrupted'));
 	emit('sidebar-expand-database', 'shop');
 	await vi.waitFor(() => expect(openToast).toHaveBeenCalledOnce());
@@ -141,6 +143,10 @@ test('a database whose collections can’t be listed doesn’t just look empty',
 		title: expect.stringContaining('shop'),
 		description: 'interrupted',
 	});
+	emit('sidebar-expand-database', 'logs');
+	expect(closeToast).not.toHaveBeenLastCalledWith(openToast.mock.calls[0]?.[0]);
+	emit('sidebar-expand-database', 'shop');
+	expect(closeToast).toHaveBeenLastCalledWith(openToast.mock.calls[0]?.[0]);
 });
 
 test('a reaction that fails is logged and nothing more', async () => {

@@ -15,16 +15,18 @@ interface InstanceStoreServices {
 	logger: Pick<Logger, 'log' | 'veltoLogId'>;
 	preferences: PreferencesAccess;
 	openToast(id: string, toast: { title: string; description: string; variant: 'important' }): void;
+	closeToast(id: string): void;
 }
 
 interface Connected {
+	connectionId: string;
 	instance: VeltoDBInstance;
 	dataService: DataService;
 }
 
 /** Keeps a model of each connected deployment, and follows what features say that they have changed there. */
 export function activateInstanceStore(
-	{ connections, globalAppRegistry, logger, preferences, openToast }: InstanceStoreServices,
+	{ connections, globalAppRegistry, logger, preferences, openToast, closeToast }: InstanceStoreServices,
 	{ on, addCleanup, cleanup }: PluginHelpers,
 ) {
 	const instancesManager = new VeltoDBInstancesManager();
@@ -34,6 +36,7 @@ export function activateInstanceStore(
 	const find = (connectionId?: string): Connected => {
 		if (!connectionId) throw new Error('No connectionId provided');
 		return {
+			connectionId,
 			instance: instancesManager.getVeltoDBInstanceForConnection(connectionId),
 			dataService: connections.getDataServiceForConnection(connectionId),
 		};
@@ -150,16 +153,19 @@ export function activateInstanceStore(
 	react(
 		'sidebar-expand-database',
 		[1_001_000_323, 'Failed to respond to sidebar-expand-database'],
-		({ instance, dataService }, name) =>
-			instance.databases
+		({ connectionId, instance, dataService }, name) => {
+			const failureId = `collections-not-loaded--${connectionId}--${name}`;
+			closeToast(failureId);
+			return instance.databases
 				.get(name)
 				?.fetchCollections({ dataService })
 				.catch((error: Error) => {
 					// A notice tells the error: the sidebar has no room for it, and the database would only look empty.
 					const title = `Failed to load the collections of ${name}`;
-					openToast('collections-not-loaded', { title, description: error.message, variant: 'important' });
+					openToast(failureId, { title, description: error.message, variant: 'important' });
 					throw error;
-				}),
+				});
+		},
 	);
 
 	react('database-dropped', [1_001_000_325, 'Failed to respond to database-dropped'], ({ instance }, name) =>

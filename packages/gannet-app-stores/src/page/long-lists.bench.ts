@@ -65,7 +65,8 @@ async function openMany() {
 	});
 	const globalAppRegistry = new AppRegistry();
 	const preferences = new ReadOnlyPreferenceAccess({ enableDbAndCollStats: false });
-	const services = { connections, globalAppRegistry, preferences, logger: createNoopLogger(), openToast() {} };
+	const toasts = { openToast() {}, closeToast() {} };
+	const services = { connections, globalAppRegistry, preferences, logger: createNoopLogger(), ...toasts };
 	const { store, deactivate } = activateInstanceStore(services, createPluginHelpers());
 	for (let index = 0; index < 10; index++) {
 		const info = { id: `connection${index}`, connectionOptions };

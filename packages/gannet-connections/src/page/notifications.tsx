@@ -115,21 +115,29 @@ export function openSignInFailedToast(info: ConnectionInfo, error: string) {
 	});
 }
 
+const saveFailureId = (id: string) => `save-connection-error-${id}`;
+
 export function openSaveFailedToast({ id }: ConnectionInfo, { message }: Error) {
-	openToast(`save-connection-error-${id}`, {
+	openToast(saveFailureId(id), {
 		title: 'An error occurred while saving the connection',
 		description: message,
 		variant: 'warning',
 	});
 }
 
+export const closeSaveFailedToast = (id: string) => closeToast(saveFailureId(id));
+
+const removalFailureId = (id: string) => `remove-connection-error-${id}`;
+
 export function openRemoveFailedToast({ id }: ConnectionInfo, { message }: Error) {
-	openToast(`remove-connection-error-${id}`, {
+	openToast(removalFailureId(id), {
 		title: 'An error occurred while removing the connection',
 		description: message,
 		variant: 'warning',
 	});
 }
+
+export const closeRemoveFailedToast = (id: string) => closeToast(removalFailureId(id));
 
 export function confirmRemoval(infos: ConnectionInfo[]): Promise<boolean> {
 	const [info] = infos;

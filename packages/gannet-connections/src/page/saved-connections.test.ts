@@ -84,6 +84,7 @@ test('the editor stays open until its connection is saved', async () => {
 	expect(isOpen()).toBe(true);
 	await service.saveEditedConnection(info);
 	expect(isOpen()).toBe(false);
+	expect(notifications.closeSaveFailedToast.mock.calls).toEqual([[info.id], [info.id]]);
 	await service.editConnection(info.id);
 	service.cancelEditConnection(info.id);
 	expect([isOpen(), store.getState().connections.ids.length]).toEqual([false, 2]);

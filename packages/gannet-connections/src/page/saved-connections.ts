@@ -71,6 +71,7 @@ export const saveConnectionInfo =
 	async (dispatch, getState, { connectionStorage, logger, notifications, track }) => {
 		const item = getState().connections.byId[edited.id];
 		let info = withLatestUse(edited, item?.info);
+		notifications.closeSaveFailedToast(info.id);
 		try {
 			new ConnectionString(info.connectionOptions.connectionString); // what can't be read can't be used either
 			info = (await connectionStorage.save({ connectionInfo: info })) ?? info;
@@ -189,6 +190,7 @@ const deleteConnection =
 	async (dispatch, getState, { connectionStorage, notifications, track }) => {
 		const info = getState().connections.byId[connectionId]?.info;
 		if (!info || !(await dispatch(disconnect(connectionId)))) return;
+		notifications.closeRemoveFailedToast(connectionId);
 		try {
 			await connectionStorage.delete({ id: connectionId });
 		} catch (error) {

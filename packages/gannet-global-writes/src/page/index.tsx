@@ -1,7 +1,7 @@
 import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
 import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import type { CollectionTabPlugin } from '@gannet/gannet-collection/page';
-import { loadWhenDrawn, openToast } from '@gannet/gannet-components/page';
+import { closeToast, loadWhenDrawn, openToast } from '@gannet/gannet-components/page';
 import { connectionInfoRefLocator, useConnectionInfo, useConnectionSupports } from '@gannet/gannet-connections/page';
 import { createLoggerLocator } from '@gannet/gannet-logging/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
@@ -27,6 +27,7 @@ const GannetGlobalWrites = registerGannetPlugin(
 					connectionInfoRef,
 					logger,
 					openToast,
+					closeToast,
 					pollRef: {},
 					signal,
 				},

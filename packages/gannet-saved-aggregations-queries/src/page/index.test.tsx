@@ -136,12 +136,19 @@ test('a deleted item leaves the focus to the next one; one that is still there i
 	await expect.poll(getNames).toEqual(['Regulars', 'Unsent']);
 	await expect.element(screen.getByRole('gridcell', { name: 'Regulars' })).toHaveFocus();
 
+	const removeFile = backend.remove;
 	backend.remove = async () => {
 		throw new Error('The disk is read-only');
 	};
 	await remove();
-	await expect.element(screen.getByText('Regulars could not be deleted')).toBeVisible();
+	const failure = screen.getByText('Regulars could not be deleted');
+	await expect.element(failure).toBeVisible();
 	expect(getNames()).toEqual(['Regulars', 'Unsent']);
+	backend.remove = removeFile;
+	(screen.getByRole('gridcell', { name: 'Regulars' }).element() as HTMLElement).focus();
+	await remove();
+	await expect.poll(getNames).toEqual(['Unsent']);
+	await expect.element(failure).not.toBeInTheDocument();
 });
 
 test('a saved query opens in a tab of its collection, also when it is clicked twice', async () => {

@@ -1,6 +1,6 @@
 import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { veltoDBInstancesManagerLocator } from '@gannet/gannet-app-stores/page';
-import { openToast, tellOfUnreadable, WorkspaceTab } from '@gannet/gannet-components/page';
+import { closeToast, openToast, tellOfUnreadable, WorkspaceTab } from '@gannet/gannet-components/page';
 import { connectionsLocator } from '@gannet/gannet-connections/page';
 import { createLoggerLocator } from '@gannet/gannet-logging/page';
 import { telemetryLocator } from '@gannet/gannet-telemetry';
@@ -23,7 +23,7 @@ export const MyQueriesWorkspace: WorkspacePlugin<'My Queries'> = {
 				if (pipelineStorage) void tellOfUnreadable(['pipeline', 'pipelines'], () => pipelineStorage.findUnreadable());
 				if (queryStorage) void tellOfUnreadable(['query', 'queries'], () => queryStorage.findUnreadable());
 				return {
-					...myQueriesStore.activate(initialState, { ...services, openToast, queryStorage }),
+					...myQueriesStore.activate(initialState, { ...services, openToast, closeToast, queryStorage }),
 					deactivate: cleanup,
 				};
 			},

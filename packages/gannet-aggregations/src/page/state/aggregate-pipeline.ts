@@ -39,8 +39,10 @@ export const aggregatePipeline =
 /** Runs a pipeline that writes, and tells the window what was written to. When it is stopped or fails, a part may be. */
 export const writeWithPipeline =
 	(pipeline: readonly Document[], options?: AggregateOptions): AggregationsThunk<Promise<Document[]>> =>
-	async (dispatch, getState, { connectionScopedAppRegistry, connectionInfoRef, calls, openToast }) => {
+	async (dispatch, getState, { connectionScopedAppRegistry, connectionInfoRef, calls, openToast, closeToast }) => {
 		const ns = getDestinationNamespace(getState().namespace, pipeline.at(-1));
+		const failureId = `failed-write--${connectionInfoRef.current.id}--${ns}`;
+		closeToast(failureId);
 		const work = `the pipeline that writes to ${ns ?? 'a collection'}`;
 		const release = protectWork(() => work, connectionInfoRef.current.id); // it goes on without its tab
 		try {
@@ -50,7 +52,7 @@ export const writeWithPipeline =
 		} catch (error) {
 			if (calls.isClosed) {
 				const title = `The results could not be written${ns ? ` to ${ns}` : ''}`;
-				openToast('failed-write', { title, description: (error as Error).message, variant: 'warning' });
+				openToast(failureId, { title, description: (error as Error).message, variant: 'warning' });
 			}
 			throw error;
 		} finally {

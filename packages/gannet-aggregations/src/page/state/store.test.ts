@@ -367,7 +367,8 @@ test('closing the tab ends its requests', async () => {
 });
 
 test('a write goes on when the tab is closed, and its failure is told', async () => {
-	const { closing, dataService, dispatch, openToast } = createTab({ pipelineText: "[{ $merge: 'copy' }]" });
+	const write = { pipelineText: "[{ $merge: 'copy' }]" };
+	const { closing, dataService, dispatch, openToast } = createTab(write);
 	onTestFinished(showConfirmationsWith(question => question?.answer(true)));
 	const call = dataService.hold('aggregate');
 	const run = dispatch(runAggregation());
@@ -377,7 +378,10 @@ test('a write goes on when the tab is closed, and its failure is told', async ()
 	await run;
 	const title = 'The results could not be written to shop.copy';
 	const told = expect.objectContaining({ title, description: 'disk full' });
-	expect(openToast).toHaveBeenCalledExactlyOnceWith('failed-write', told);
+	expect(openToast).toHaveBeenCalledExactlyOnceWith(expect.any(String), told);
+	const next = createTab(write);
+	await next.dispatch(runAggregation());
+	expect(next.closeToast).toHaveBeenCalledExactlyOnceWith(openToast.mock.calls[0]?.[0]);
 });
 
 test.each([true, false])('nothing is written in read-only mode (general run: %s)', async hasRun => {

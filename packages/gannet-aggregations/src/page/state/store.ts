@@ -2,7 +2,7 @@ import type { ConnectionInfo } from '@gannet/connection-info';
 import type { DataService } from '@gannet/data-service-types';
 import type { AppRegistry, ConnectionScopedAppRegistry, TabRegistry } from '@gannet/gannet-app-registry';
 import { createFeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
-import type { openToast } from '@gannet/gannet-components/page';
+import type { closeToast, openToast } from '@gannet/gannet-components/page';
 import type { AiPrompt } from '@gannet/gannet-generative-ai/page';
 import type { Logger } from '@gannet/gannet-logging';
 import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
@@ -98,6 +98,7 @@ export interface AggregationsServices {
 	logger: Logger;
 	track: TrackFunction;
 	openToast: typeof openToast;
+	closeToast: typeof closeToast;
 	workspaces: WorkspacesService;
 	/** Missing where pipelines can't be generated. */
 	aiPrompt?: AiPrompt;

@@ -22,6 +22,7 @@ export function createTab({ pipelineText, preferences, view }: Setup = {}) {
 	dataService.answers.aggregate = aggregate;
 	const events = vi.fn();
 	const openToast = vi.fn();
+	const closeToast = vi.fn();
 	const storage = {
 		createOrUpdate: vi.fn(async (_id: string, pipeline: Partial<SavedPipeline>) => ({
 			...pipeline,
@@ -48,6 +49,7 @@ export function createTab({ pipelineText, preferences, view }: Setup = {}) {
 			logger: createNoopLogger(),
 			track: () => {},
 			openToast,
+			closeToast,
 			pipelineStorage: storage as Partial<PipelineStorage> as PipelineStorage,
 			workspaces: { openCollectionWorkspace } as Partial<WorkspacesService> as WorkspacesService,
 			connectionInfoRef: { current: { id: 'a', connectionOptions: { connectionString: 'veltodb://a' } } },
@@ -64,6 +66,7 @@ export function createTab({ pipelineText, preferences, view }: Setup = {}) {
 		aggregate,
 		events,
 		openToast,
+		closeToast,
 		storage,
 		closing,
 		openCollectionWorkspace,

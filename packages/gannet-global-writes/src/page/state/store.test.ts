@@ -31,7 +31,7 @@ function activate(changes: Partial<TestCluster> = {}) {
 	const connectionInfoRef = {
 		current: { id: 'a', connectionOptions: { connectionString: '' }, skyloftMetadata: metadata },
 	};
-	const toasts: unknown[] = [];
+	const toasts = new Map<string, unknown>();
 	const tab = new AbortController();
 	const { store } = globalWritesStore.activate(
 		{ namespace: 'shop.orders', status: 'NOT_READY', shardZones: [] },
@@ -41,7 +41,8 @@ function activate(changes: Partial<TestCluster> = {}) {
 			logger: createNoopLogger(),
 			pollRef: {},
 			signal: tab.signal,
-			openToast: (_id, { title }) => void toasts.push(title),
+			openToast: (id, { title }) => void toasts.set(id, title),
+			closeToast: id => void toasts.delete(id),
 		},
 	);
 	onTestFinished(() => tab.abort());
@@ -179,14 +180,16 @@ test('what fails is told, and can be tried again', async () => {
 	cluster.fail('/geoSharding');
 	await dispatch(createShardKey(wanted));
 	expect(getState()).toMatchObject({ status: 'UNSHARDED', userActionInProgress: undefined });
+	expect([...toasts.values()]).toEqual(['Failed to create shard key: FAILED: busy']);
 	void dispatch(createShardKey(wanted));
 	await reach('SHARDING');
+	expect(toasts.size).toBe(0);
 
 	// The poll goes on after a cancel that has failed.
 	cluster.fail('/geoSharding');
 	void dispatch(cancelSharding());
 	questions.pop()?.(true);
-	await vi.waitFor(() => expect(toasts).toHaveLength(2));
+	await vi.waitFor(() => expect(toasts.size).toBe(1));
 	const before = countPolls();
 	await pass();
 	await vi.waitFor(() => expect(countPolls()).toBe(before + 1));
@@ -195,11 +198,10 @@ test('what fails is told, and can be tried again', async () => {
 	cluster.shardKey = fitting;
 	await pass();
 	await reach('SHARD_KEY_CORRECT');
-	await vi.waitFor(() => expect(toasts).toHaveLength(3));
+	await vi.waitFor(() => expect(toasts.size).toBe(2));
 	cluster.fail('/geoSharding');
 	await dispatch(unmanageNamespace());
-	expect(toasts).toEqual([
-		'Failed to create shard key: FAILED: busy',
+	expect([...toasts.values()]).toEqual([
 		'Failed to cancel the sharding process: FAILED: busy',
 		'Failed to fetch sharding zones: Invalid shard zones API response',
 		'Failed to unmanage namespace: FAILED: busy',

@@ -1,6 +1,6 @@
 import type { ConnectionInfo } from '@gannet/connection-info';
 import { createFeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
-import type { openToast } from '@gannet/gannet-components/page';
+import type { closeToast, openToast } from '@gannet/gannet-components/page';
 import type { Logger } from '@gannet/gannet-logging';
 import type { SkyloftGlobalWritesService } from '../global-writes-service';
 import type { ManagedNamespace, ShardKey, ShardZone } from '../sharding';
@@ -137,6 +137,7 @@ interface GlobalWritesServices {
 	connectionInfoRef: { readonly current: ConnectionInfo };
 	logger: Pick<Logger, 'log' | 'veltoLogId'>;
 	openToast: typeof openToast;
+	closeToast: typeof closeToast;
 	/** Ends the poll that runs. */
 	pollRef: { current?: AbortController };
 	/** Aborted with the tab. */

@@ -32,9 +32,11 @@ const tellFailure =
 /** Has the collection sharded. That can't be undone. */
 export const createShardKey =
 	(data: CreateShardKeyData): GlobalWritesThunk<Promise<void>> =>
-	async (dispatch, getState, { globalWritesService, connectionInfoRef, logger: { log, veltoLogId } }) => {
+	async (dispatch, getState, { globalWritesService, connectionInfoRef, closeToast, logger: { log, veltoLogId } }) => {
 		if (!dispatch(mayBegin('SubmittingForSharding'))) return;
 		const { namespace } = getState();
+		const failureId = `global-writes-create-shard-key-error-${connectionInfoRef.current.id}-${namespace}`;
+		closeToast(failureId);
 		dispatch({ type: 'global-writes/SubmittingForShardingStarted' });
 		try {
 			const managedNamespace = await globalWritesService.manageNamespace(namespace, data);
@@ -44,8 +46,7 @@ export const createShardKey =
 				error: (error as Error).message,
 				data,
 			});
-			const id = `global-writes-create-shard-key-error-${connectionInfoRef.current.id}-${namespace}`;
-			dispatch(tellFailure(id, 'Failed to create shard key', error));
+			dispatch(tellFailure(failureId, 'Failed to create shard key', error));
 			dispatch({ type: 'global-writes/SubmittingForShardingErrored' });
 			return;
 		}
@@ -71,7 +72,7 @@ export const resumeManagedNamespace = (): GlobalWritesThunk<Promise<void>> => as
 
 export const cancelSharding =
 	(): GlobalWritesThunk<Promise<void>> =>
-	async (dispatch, getState, { globalWritesService, logger: { log, veltoLogId }, pollRef, signal }) => {
+	async (dispatch, getState, { globalWritesService, closeToast, logger: { log, veltoLogId }, pollRef, signal }) => {
 		const isConfirmed = await showConfirmation({
 			title: 'Confirmation',
 			description: 'Are you sure you want to cancel the sharding request?',
@@ -81,6 +82,8 @@ export const cancelSharding =
 		const { namespace, status } = getState();
 		// The collection may have got its key while the question was open, and there is nothing left to cancel.
 		if (status !== 'SHARDING' && status !== 'SHARDING_ERROR') return;
+		const failureId = 'global-writes-cancel-sharding-error';
+		closeToast(failureId);
 		pollRef.current?.abort();
 		dispatch({ type: 'global-writes/CancellingShardingStarted' });
 		try {
@@ -91,7 +94,7 @@ export const cancelSharding =
 			log.error(veltoLogId(1_001_000_334), 'SkyloftFetchError', 'Error cancelling the sharding process', {
 				error: message,
 			});
-			dispatch(tellFailure('global-writes-cancel-sharding-error', 'Failed to cancel the sharding process', error));
+			dispatch(tellFailure(failureId, 'Failed to cancel the sharding process', error));
 			dispatch({ type: 'global-writes/CancellingShardingErrored' });
 			await dispatch(pollForShardKey());
 		}
@@ -100,16 +103,17 @@ export const cancelSharding =
 /** Leaves the collection as it is, but its documents aren't placed by their location any more. */
 export const unmanageNamespace =
 	(): GlobalWritesThunk<Promise<void>> =>
-	async (dispatch, getState, { globalWritesService, connectionInfoRef }) => {
+	async (dispatch, getState, { globalWritesService, connectionInfoRef, closeToast }) => {
 		if (!dispatch(mayBegin('UnmanageNamespace'))) return;
 		const { namespace } = getState();
+		const failureId = `global-writes-unmanage-namespace-error-${connectionInfoRef.current.id}-${namespace}`;
+		closeToast(failureId);
 		dispatch({ type: 'global-writes/UnmanagingNamespaceStarted' });
 		try {
 			await globalWritesService.unmanageNamespace(namespace);
 			dispatch({ type: 'global-writes/UnmanagingNamespaceFinished' });
 		} catch (error) {
-			const id = `global-writes-unmanage-namespace-error-${connectionInfoRef.current.id}-${namespace}`;
-			dispatch(tellFailure(id, 'Failed to unmanage namespace', error));
+			dispatch(tellFailure(failureId, 'Failed to unmanage namespace', error));
 			dispatch({ type: 'global-writes/UnmanagingNamespaceErrored' });
 		}
 	};

@@ -109,7 +109,7 @@ export const updateItem =
 
 export const onDeleteItem =
 	(id: string): MyQueriesThunk<Promise<void>> =>
-	async (dispatch, getState, { track, openToast, pipelineStorage, queryStorage }) => {
+	async (dispatch, getState, { track, openToast, closeToast, pipelineStorage, queryStorage }) => {
 		const item = findItem(getState(), id);
 		if (!item) return;
 		const isAggregation = item.type === 'aggregation';
@@ -120,6 +120,8 @@ export const onDeleteItem =
 			variant: 'danger',
 		});
 		if (!isConfirmed) return;
+		const failureId = `my-queries-delete-failure--${id}`;
+		closeToast(failureId);
 		track(isAggregation ? 'Aggregation Deleted' : 'Query History Favorite Removed', { id, screen: 'my_queries' });
 		const isDeleted = await (isAggregation ? pipelineStorage : queryStorage)?.delete(id);
 		if (isDeleted) {
@@ -129,7 +131,7 @@ export const onDeleteItem =
 		// An item that is gone already counts as deleted: another window may have been faster.
 		await dispatch(fetchItems());
 		if (!findItem(getState(), id)) return;
-		openToast('my-queries-delete-failure', {
+		openToast(failureId, {
 			title: `${item.name} could not be deleted`,
 			description: 'It is still among your saved items.',
 			variant: 'warning',

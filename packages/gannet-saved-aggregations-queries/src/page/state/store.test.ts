@@ -58,6 +58,7 @@ async function createTab(deployments: Record<string, FakeDatabases | null>) {
 		track: () => {},
 		workspaces: { openCollectionWorkspace },
 		openToast: () => {},
+		closeToast: () => {},
 		pipelineStorage,
 		queryStorage,
 	});

@@ -1,6 +1,6 @@
 import { createFeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
 import type { VeltoDBInstancesManager } from '@gannet/gannet-app-stores/page';
-import type { openToast } from '@gannet/gannet-components/page';
+import type { closeToast, openToast } from '@gannet/gannet-components/page';
 import type { ConnectionsService } from '@gannet/gannet-connections/page';
 import type { Logger } from '@gannet/gannet-logging';
 import type { TrackFunction } from '@gannet/gannet-telemetry';
@@ -25,6 +25,7 @@ interface MyQueriesServices {
 	track: TrackFunction;
 	workspaces: Pick<WorkspacesService, 'openCollectionWorkspace'>;
 	openToast: typeof openToast;
+	closeToast: typeof closeToast;
 	/** Without these there are no such items. */
 	pipelineStorage?: PipelineStorage;
 	queryStorage?: FavoriteQueryStorage;

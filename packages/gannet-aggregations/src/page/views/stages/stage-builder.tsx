@@ -1,5 +1,4 @@
 import { css, spacing } from '@gannet/gannet-components/page';
-import { useScrollTop } from '@gannet/gannet-workspaces/page';
 import type { Ref } from 'react';
 import { aggregationsStore } from '../../state/store';
 import { FocusMode } from '../focus/focus-mode';
@@ -24,7 +23,7 @@ export function StageBuilder({ topRef }: { topRef: Ref<HTMLDivElement> }) {
 	return (
 		<StageDragContext>
 			<div className={rowStyle} data-testid="stage-builder">
-				<div ref={useScrollTop('stages')} className={columnStyle}>
+				<div className={columnStyle}>
 					<div ref={topRef} />
 					<InputDocumentsCard />
 					<StageList />
