@@ -3,10 +3,13 @@ import type { EvaluationOptions, RuntimeResult, ShellListener } from '@gannet/sh
 
 /** The running shells of a window, by the ids that the page gives them. */
 export interface Shells {
-	/** Opens a shell on the connection of a data service. The call lasts as long as the shell: until the signal aborts. */
+	/**
+	 * Opens a shell on the connection of a data service, in the given database or that of the connection string. The call lasts
+	 * as long as the shell: until the signal aborts.
+	 */
 	run(
 		id: string,
-		connection: { dataServiceId: number; connectionId: string },
+		connection: { dataServiceId: number; connectionId: string; database?: string },
 		listener: ShellListener,
 		execution: { signal: AbortSignal },
 	): Promise<void>;

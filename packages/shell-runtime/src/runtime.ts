@@ -29,6 +29,8 @@ export interface ShellListener {
 	onClearCommand(): unknown;
 	/** Names collections that a command may have changed, such as "shop.orders", and databases that may have others now. */
 	onWritten(names: string[]): unknown;
+	/** Names the database in which another shell would go on. */
+	onDatabaseChange(name: string): unknown;
 }
 
 /**

@@ -13,13 +13,13 @@ export function createShells(dataServices: DataServices, script: string): Shells
 		return runtime;
 	};
 	return {
-		async run(id, { dataServiceId, connectionId }, listener, { signal }) {
+		async run(id, { dataServiceId, connectionId, database }, listener, { signal }) {
 			const runtime = new WorkerRuntime({
 				startThread: () => startShellProcess(script),
 				async getConnection() {
 					const connection = await dataServices.get(dataServiceId).getVeltoClientConnectionOptions();
 					if (!connection) throw new Error('The connection is closed');
-					return connection;
+					return { ...connection, database };
 				},
 				listener,
 				onUsage: (event, properties) => track(event, properties, { id: connectionId }),

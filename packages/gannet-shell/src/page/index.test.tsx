@@ -20,11 +20,12 @@ let hidesSecrets: boolean | undefined;
 let history: string[];
 let loadHistory: () => Promise<string[]>;
 let running: Map<string, ShellListener>;
+let databases: (string | undefined)[];
 let answer: (code: string, id: string) => unknown;
 let preferences: Preferences;
 
 beforeEach(() => {
-	[inputs, history, running] = [[], ['older'], new Map()];
+	[inputs, history, running, databases] = [[], ['older'], new Map(), []];
 	answer = code => `= ${code}`;
 	loadHistory = async () => history;
 	preferences = new Preferences({ logger: createNoopLogger() });
@@ -34,7 +35,8 @@ beforeEach(() => {
 /** Shells whose answers are given by the test. */
 function serveShells(page: Connection) {
 	serve(page, shellsName, {
-		async run(id, _connection, listener, { signal }) {
+		async run(id, { database }, listener, { signal }) {
+			databases.push(database);
 			running.set(id, listener);
 			await new Promise(resolve => signal.addEventListener('abort', resolve));
 			running.delete(id);
@@ -250,23 +252,20 @@ test('who wants only to read has no shell, whatever it is doing; the next one be
 	await userEvent.keyboard('forever{Enter}');
 	await expect.element(page.getByRole('status', { name: 'Running' })).toBeVisible();
 	await userEvent.keyboard('typed');
+	for (const listener of running.values()) await listener.onDatabaseChange('old');
 	await preferences.savePreferences({ readOnly: true });
 	await expect.element(page.getByText('VeltoDB Shell is disabled in your Settings.')).toBeVisible();
 	await expect.poll(() => running.size).toBe(0);
 	await preferences.savePreferences({ readOnly: false });
 	await expect.element(shell).toHaveTextContent(/^begin= beginforever.*typed$/);
 	expect([running.size, inputs]).toEqual([1, ['begin', 'forever']]);
+	expect(databases.at(-1)).toBe('old');
 });
 
 test('who had a command running when the window lost its host hears that it may be done', async () => {
 	const evaluate = () => Promise.reject(new LostCallError('The process has ended'));
 	const shells = { run: async () => {}, evaluate } as unknown as Shells;
-	openShellRuntime(
-		'lost',
-		shells,
-		{ dataServiceId: 1, connectionId: 'a' },
-		() => false,
-		() => {},
-	);
+	const followers = { onWritten() {}, onDatabaseChange() {} };
+	openShellRuntime('lost', shells, { dataServiceId: 1, connectionId: 'a' }, () => false, followers);
 	await expect(getShellRuntime('lost')?.evaluate('db.orders.drop()')).rejects.toMatchObject({ effect: 'unsure' });
 });

@@ -1,7 +1,7 @@
 import type { FailedWrite } from '@gannet/driver';
 import { LostCallError } from '@gannet/ferrule-ipc';
 import type { EvaluationListener, ShellResult } from '@gannet/shell-api';
-import type { Runtime } from '@gannet/shell-runtime';
+import type { Runtime, ShellListener } from '@gannet/shell-runtime';
 import type { Shells } from '..';
 
 interface ShellRuntime extends Runtime {
@@ -22,7 +22,7 @@ export function openShellRuntime(
 	connection: Parameters<Shells['run']>[1],
 	/** Asked before each evaluation. */
 	hidesSecrets: () => boolean,
-	onWritten: (names: string[]) => void,
+	followers: Pick<ShellListener, 'onWritten' | 'onDatabaseChange'>,
 ): void {
 	const end = new AbortController();
 	let listener: EvaluationListener | null = null;
@@ -37,7 +37,7 @@ export function openShellRuntime(
 				return listener.onPrompt(question, kind);
 			},
 			onClearCommand: async () => void (await listener?.onClearCommand?.()),
-			onWritten,
+			...followers,
 		},
 		{ signal: end.signal },
 	);

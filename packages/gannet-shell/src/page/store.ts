@@ -9,6 +9,8 @@ import { getShellRuntime, openShellRuntime } from './shell-runtime';
 interface ShellTabState {
 	/** Null while the shell is disabled. */
 	runtimeId: string | null;
+	/** Where the next shell begins: what was typed and not run was meant for this database. */
+	database?: string;
 	/** Newest first; null until it is loaded. */
 	history: readonly string[] | null;
 	/** What has been typed and not run yet. */
@@ -18,6 +20,7 @@ interface ShellTabState {
 type ShellTabAction =
 	| { type: 'gannet-shell/RuntimeCreated'; id: string }
 	| { type: 'gannet-shell/RuntimeDestroyed' }
+	| { type: 'gannet-shell/DatabaseChanged'; database: string }
 	| { type: 'gannet-shell/HistoryLoaded' | 'gannet-shell/HistorySaved'; history: readonly string[] }
 	| { type: 'gannet-shell/InputChanged'; input: string };
 
@@ -38,6 +41,8 @@ function reduce(state: ShellTabState, action: ShellTabAction): ShellTabState {
 			return { ...state, runtimeId: action.id };
 		case 'gannet-shell/RuntimeDestroyed':
 			return { ...state, runtimeId: null };
+		case 'gannet-shell/DatabaseChanged':
+			return { ...state, database: action.database };
 		case 'gannet-shell/HistoryLoaded':
 		case 'gannet-shell/HistorySaved':
 			return { ...state, history: action.history };
@@ -56,15 +61,19 @@ const maxFollowed = 20;
 export const createShellRuntime =
 	(): ShellThunk =>
 	(dispatch, getState, { connectionInfo, connectionScopedAppRegistry: registry, dataService, preferences, shells }) => {
-		if (getShellRuntime(getState().runtimeId)) return;
+		const { runtimeId, database } = getState();
+		if (getShellRuntime(runtimeId)) return;
 		const id = ObjectId.generate();
-		const connection = { dataServiceId: dataService.id, connectionId: connectionInfo.current.id };
+		const connection = { dataServiceId: dataService.id, connectionId: connectionInfo.current.id, database };
 		const hidesSecrets = () => preferences.getPreferences().protectConnectionStrings ?? false;
-		openShellRuntime(id, shells, connection, hidesSecrets, names => {
-			const collections = names.filter(name => name.includes('.'));
-			const isFew = collections.length <= maxFollowed;
-			if (!isFew || collections.length < names.length) registry.emit('refresh-databases');
-			if (isFew) for (const ns of collections) registry.emit('documents-written', { ns });
+		openShellRuntime(id, shells, connection, hidesSecrets, {
+			onWritten(names) {
+				const collections = names.filter(name => name.includes('.'));
+				const isFew = collections.length <= maxFollowed;
+				if (!isFew || collections.length < names.length) registry.emit('refresh-databases');
+				if (isFew) for (const ns of collections) registry.emit('documents-written', { ns });
+			},
+			onDatabaseChange: database => dispatch({ type: 'gannet-shell/DatabaseChanged', database }),
 		});
 		dispatch({ type: 'gannet-shell/RuntimeCreated', id });
 	};

@@ -18,7 +18,7 @@ async function measureLine() {
 			return { channel: ends[0], terminateExecution: async () => {}, terminate: close };
 		},
 		getConnection: async () => ({ url: deployment.connectionString, options: {} as never }),
-		listener: { onPrint() {}, onPrompt: () => '', onClearCommand() {}, onWritten() {} },
+		listener: { onPrint() {}, onPrompt: () => '', onClearCommand() {}, onWritten() {}, onDatabaseChange() {} },
 		onUsage() {},
 		onLogLine() {},
 	});

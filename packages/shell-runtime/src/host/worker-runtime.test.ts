@@ -49,6 +49,7 @@ beforeEach(async () => {
 			},
 			onClearCommand: () => void printed.splice(0),
 			onWritten: names => void written.push(...names),
+			onDatabaseChange() {},
 		},
 		onUsage: (event, properties) => void usage.push([event, properties]),
 		onLogLine: line => logged.push(line),

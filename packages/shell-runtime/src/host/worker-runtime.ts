@@ -156,13 +156,14 @@ export class WorkerRuntime implements Omit<Runtime, 'setEvaluationListener'> {
 			onUsage,
 			onDatabaseChange: name => {
 				this.#database = name;
+				listener.onDatabaseChange(name);
 			},
 			onWritten: names => {
 				for (const name of names) this.#written.add(name);
 			},
 		};
 		getConnection()
-			.then(options => worker.run({ ...options, database: this.#database }, parent, onOpen))
+			.then(options => worker.run({ ...options, database: this.#database ?? options.database }, parent, onOpen))
 			.catch(error => this.#end(session, error));
 		return session;
 	}

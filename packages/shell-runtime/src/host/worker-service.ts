@@ -12,8 +12,6 @@ export interface ShellConnection {
 
 /** What a shell tells whoever has started it. What it writes it names at once: it may end at any time. */
 export interface ParentListener extends ShellListener {
-	/** Names the database in which another shell would go on. */
-	onDatabaseChange(name: string): void;
 	/** Records a usage event: from its own process, a shell can't. */
 	onUsage(event: string, properties: Record<string, unknown>): void;
 }
