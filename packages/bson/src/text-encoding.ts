@@ -41,9 +41,13 @@ export function toBase64(bytes: Uint8Array): string {
 	return new TextDecoder().decode(codes);
 }
 
-/** Reads the ordinary alphabet and the one for URLs, with or without the padding. */
+/** Reads the ordinary alphabet and the one for URLs, with or without the padding, and texts that are broken into lines. */
 export function fromBase64(text: string): Uint8Array {
-	const digits = text.replace(/=+$/, '').replaceAll('-', '+').replaceAll('_', '/');
+	const digits = text
+		.replace(/[\r\n]/g, '')
+		.replace(/=+$/, '')
+		.replaceAll('-', '+')
+		.replaceAll('_', '/');
 	const bytes = new Uint8Array(Math.floor((digits.length * 3) / 4));
 	let group = 0;
 	let at = 0;

@@ -44,8 +44,7 @@ const BSON_CONSTRUCTORS: Record<string, Callable> = {
 		if (!Array.isArray(bytes)) throw new TypeError('Binary takes a list of bytes; BinData takes Base64 text');
 		return new Binary(bytes.map(toByte), toByte(subtype));
 	},
-	// Many programs break long Base64 text into lines.
-	BinData: (subtype, base64) => Binary.createFromBase64(base64.replace(/[\r\n]/g, ''), toByte(subtype)),
+	BinData: (subtype, base64) => Binary.createFromBase64(base64, toByte(subtype)),
 	UUID: text => (text === undefined ? new UUID() : new Binary(fromHex(text.replaceAll('-', '')), Binary.SUBTYPE_UUID)),
 	Code: (code, scope) => new Code(code, scope),
 	DBRef: (collection, id, database, fields) => new DBRef(collection, id, database, fields),
