@@ -174,7 +174,7 @@ export class Element extends Emitter<ElementEventArguments> {
 	get nameMistake(): string | undefined {
 		const { currentKey, removed } = this;
 		if (removed) return undefined;
-		if (this.isDuplicateKey(currentKey)) return `Duplicate key "${currentKey}" - this will overwrite previous values`;
+		if (this.isDuplicateKey(currentKey)) return `Duplicate key "${currentKey}"`;
 		return this.isUnnamed() && !(this.added && this.isBlank()) ? 'The field has no name yet.' : undefined;
 	}
 

@@ -202,9 +202,7 @@ test('of two fields with the same name both say so, until one of them is renamed
 			key.getAttribute('aria-invalid'),
 		);
 	await keyOf('b').fill('a');
-	await expect
-		.element(page.getByRole('tooltip'))
-		.toHaveTextContent('Duplicate key "a" - this will overwrite previous values');
+	await expect.element(page.getByRole('tooltip')).toHaveTextContent(/^Duplicate key "a"$/);
 	expect(areInvalid()).toEqual(['true', 'true', 'false']);
 	await keyOf('a').fill('');
 	// Its value would be lost with the name.
