@@ -78,7 +78,7 @@ export function readColumns(
 ): readonly GridColumn[] {
 	const typesOf = new Map<string, { remaining: Set<string>; removed: string }>();
 	const order = before.map(({ key }) => key);
-	const known = new Set(order);
+	const positions = new Map(order.map((key, index) => [key, index]));
 	for (const doc of docs) {
 		let previous = -1;
 		for (const element of getContainer(doc, place)?.elements ?? []) {
@@ -86,17 +86,12 @@ export function readColumns(
 			const types = typesOf.get(key) ?? { remaining: new Set(), removed: element.currentType };
 			typesOf.set(key, types);
 			if (!element.isRemoved()) types.remaining.add(element.currentType);
-			if (before.length === 0) {
-				if (!known.has(key)) order.push(key);
-			} else if (known.has(key)) {
-				// Mostly it is the next column: a search from the first one takes a second for thousands of fields.
-				const next = order.indexOf(key, previous + 1);
-				previous = next < 0 ? order.indexOf(key) : next;
-			} else {
-				previous = previous < 0 ? order.length : previous + 1;
+			const position = positions.get(key);
+			if (position === undefined) {
+				previous = before.length === 0 || previous < 0 ? order.length : previous + 1;
 				order.splice(previous, 0, key);
-			}
-			known.add(key);
+				for (let index = previous; index < order.length; index++) positions.set(order[index], index);
+			} else previous = position;
 		}
 	}
 	const columns = order.flatMap(key => {
