@@ -201,8 +201,8 @@ export function Editor(props: EditorProps) {
 	);
 
 	/**
-	 * Tab means the first completion of a list, from which only Enter takes none unless it was chosen. The only one is taken
-	 * here: the list itself takes no keys while it is new.
+	 * Lets Tab take the first completion when none is chosen; a list begins so, since Enter runs what was typed. A single
+	 * completion is taken here: the editor passes over Tab while a list is new.
 	 */
 	function completeAtOnce(event: KeyboardEvent) {
 		const view = editorRef.current?.editor;
