@@ -81,7 +81,7 @@ interface ScrollPlace {
  * Gives the reference for what scrolls: a user who comes back to the tab finds the same item in the same place. Items are
  * told apart by `data-place`. They may grow or come a little later, so they are kept in place until the user does something.
  */
-export function useScrollTop(stateId: string): RefCallback<HTMLElement> {
+export function useTabScroll(stateId: string): RefCallback<HTMLElement> {
 	const tabId = useWorkspaceTabId();
 	return useCallback(
 		scroller => {

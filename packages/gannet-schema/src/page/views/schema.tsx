@@ -14,7 +14,7 @@ import {
 	WorkspaceContainer,
 } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
-import { useScrollTop } from '@gannet/gannet-workspaces/page';
+import { useTabScroll } from '@gannet/gannet-workspaces/page';
 import type { AnalyzedField } from '@gannet/veltodb-schema';
 import { useDeferredValue, useId, useRef, useState } from 'react';
 import { stopAnalysis } from '../state/analysis';
@@ -49,7 +49,7 @@ export function Schema(_props: CollectionTabProps) {
 						onTooltipClosed={() => setIsTooltipWanted(false)}
 					/>
 				}
-				scrollableContainerRef={useMergeRefs([scroller, useScrollTop('schema')])}
+				scrollableContainerRef={useMergeRefs([scroller, useTabScroll('schema')])}
 				data-testid="schema-content"
 			>
 				{hasAdvice && <AdvisorBanner />}

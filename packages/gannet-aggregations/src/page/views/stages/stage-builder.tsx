@@ -1,5 +1,5 @@
 import { css, spacing } from '@gannet/gannet-components/page';
-import { useScrollTop } from '@gannet/gannet-workspaces/page';
+import { useTabScroll } from '@gannet/gannet-workspaces/page';
 import type { Ref } from 'react';
 import { aggregationsStore } from '../../state/store';
 import { FocusMode } from '../focus/focus-mode';
@@ -24,7 +24,7 @@ export function StageBuilder({ topRef }: { topRef: Ref<HTMLDivElement> }) {
 	return (
 		<StageDragContext>
 			<div className={rowStyle} data-testid="stage-builder">
-				<div ref={useScrollTop('stages')} className={columnStyle}>
+				<div ref={useTabScroll('stages')} className={columnStyle}>
 					<div ref={topRef} />
 					<InputDocumentsCard />
 					<StageList />
