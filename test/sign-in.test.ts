@@ -76,6 +76,7 @@ test('the user signs in with a code', async () => {
 	const window = await program.getWindow();
 	const question = window.getByRole('dialog', { name: `Connect to ${new URL(connectionString).host}?` });
 	await question.getByText('the server gets the access token of your sign-in').waitFor();
+	await question.getByRole('button', { name: 'Cancel' }).and(window.locator(':focus')).waitFor();
 	expect(provider.requests).toEqual([]);
 	await question.getByRole('button', { name: 'Connect' }).click();
 	const dialog = window.getByRole('dialog', { name: 'Complete authentication in the browser' });

@@ -156,6 +156,8 @@ export const confirmFirstUse = (server: string, credentials: string, signal: Abo
 		title: `Connect to ${server}?`,
 		description: `This connection came from a file. When it signs in, the server gets ${credentials}. Go on only if you trust this server.`,
 		buttonText: 'Connect',
+		// The question comes while the user may be typing: "Cancel" has the focus, so that a key sends nothing.
+		variant: 'danger',
 		signal,
 	});
 

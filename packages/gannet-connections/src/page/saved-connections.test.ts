@@ -127,6 +127,10 @@ test('what another window has changed is not overwritten without a question', as
 	expect(connectionStorage.save).toHaveBeenLastCalledWith({
 		connectionInfo: { ...changed, savedConnectionType: 'favorite', lastUsed: expect.any(Date) },
 	});
+	connectionStorage.save.mockRejectedValueOnce(new Error('disk full'));
+	connectionStorage.load.mockResolvedValue(favorite('a'));
+	await service.toggleFavoritedConnectionStatus('a');
+	expect(store.getState().connections.byId.a?.info.savedConnectionType).toBe('favorite');
 });
 
 test.each([

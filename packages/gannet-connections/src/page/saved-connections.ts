@@ -176,12 +176,15 @@ export const duplicateConnection =
 export const toggleFavoritedConnectionStatus =
 	(connectionId: string): ConnectionsThunk<Promise<void>> =>
 	async (dispatch, getState, { connectionStorage }) => {
+		const getInfo = () => getState().connections.byId[connectionId]?.info;
+		const before = getInfo();
 		dispatch({ type: 'ToggleFavoriteConnection', connectionId });
-		const info = getState().connections.byId[connectionId]?.info;
-		if (!info) return;
+		const savedConnectionType = getInfo()?.savedConnectionType;
+		if (!before) return;
 		// The latest record is written back: another window may have changed the rest of it.
-		const latest = await connectionStorage.load({ id: connectionId });
-		await dispatch(saveConnectionInfo({ ...(latest ?? info), savedConnectionType: info.savedConnectionType }));
+		const latest = (await connectionStorage.load({ id: connectionId })) ?? before;
+		const isSaved = await dispatch(saveConnectionInfo({ ...latest, savedConnectionType }));
+		if (!isSaved) dispatch({ type: 'UseConnection', connectionInfo: latest });
 	};
 
 /** Disconnects and deletes a connection. One that can't be deleted stays in the list, and the user is told. */
