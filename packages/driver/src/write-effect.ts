@@ -30,10 +30,10 @@ export const describeFailure = ({ message, effect }: Pick<FailedWrite, 'message'
  * How a write goes: all at once, or step by step, from one document to the next. Expressions are computed for each document:
  * what is wrong with them may show after the first ones have been written.
  */
-export type Writing = true | 'step by step' | 'by expressions';
+export type Writing = 'at once' | 'step by step' | 'by expressions';
 
 /** Notes on the error of a write what may have been done. The driver does it by itself, except for commands that its caller has composed. */
-export function noteEffect(error: FailedWrite, writing: Writing = true): void {
+export function noteEffect(error: FailedWrite, writing: Writing = 'at once'): void {
 	const effect = error.effect ?? getEffect(error, writing);
 	if (effect) error.effect = effect;
 }
@@ -51,7 +51,7 @@ export function getEffect(error: unknown, writing: Writing): WriteEffect | undef
 	if (error instanceof VeltoOperationTimeoutError) return getEffect(error.cause, writing);
 	if (error instanceof VeltoNetworkError) return error.hasErrorLabel('PoolRequestedRetry') ? undefined : 'unsure';
 	if (error instanceof VeltoClientClosedError || error instanceof VeltoWriteConcernError) return 'unsure';
-	const isPart = writing !== true && error instanceof VeltoServerError && !isRefusal(error, writing);
+	const isPart = writing !== 'at once' && error instanceof VeltoServerError && !isRefusal(error, writing);
 	return isPart ? 'part' : undefined;
 }
 

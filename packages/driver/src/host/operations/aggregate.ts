@@ -28,9 +28,9 @@ export class AggregateOperation extends CommandOperation<CursorResponse | Explai
 	}
 
 	/** `$merge` writes one document after the other, `$out` puts all in their place at once. */
-	override get writing(): boolean | Writing {
-		if (!this.writes || this.explain) return false;
-		return Object.hasOwn(this.pipeline.at(-1) as Document, '$merge') ? 'by expressions' : true;
+	override get writing(): Writing | undefined {
+		if (!this.writes || this.explain) return undefined;
+		return Object.hasOwn(this.pipeline.at(-1) as Document, '$merge') ? 'by expressions' : 'at once';
 	}
 
 	/** A pipeline that writes isn't repeated: it would write a second time. */

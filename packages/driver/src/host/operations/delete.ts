@@ -28,8 +28,8 @@ export class DeleteOperation extends CommandOperation<Document> {
 		return super.canRetryWrite && this.statements.every(({ limit }) => limit === undefined || limit > 0);
 	}
 
-	override get writing(): boolean | Writing {
-		return !this.explain && getWriting(this.statements);
+	override get writing(): Writing | undefined {
+		return this.explain ? undefined : getWriting(this.statements);
 	}
 
 	async execute(server: Server, session: ClientSession | undefined, timeoutContext: TimeoutContext): Promise<Document> {

@@ -27,7 +27,7 @@ export class InsertOperation extends CommandOperation<Document> {
 	}
 
 	override get writing(): Writing {
-		return this.documents.length > 1 ? 'step by step' : true;
+		return this.documents.length > 1 ? 'step by step' : 'at once';
 	}
 
 	async execute(server: Server, session: ClientSession | undefined, timeoutContext: TimeoutContext): Promise<Document> {

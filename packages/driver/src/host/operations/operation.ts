@@ -56,9 +56,9 @@ export abstract class AbstractOperation<Result = unknown> {
 		this.bsonOptions = pluckBSONSerializeOptions(options);
 	}
 
-	/** Whether it writes, and how. */
-	get writing(): boolean | Writing {
-		return this.hasAspect('WRITE_OPERATION');
+	/** How it writes, if it does. */
+	get writing(): Writing | undefined {
+		return this.hasAspect('WRITE_OPERATION') ? 'at once' : undefined;
 	}
 
 	hasAspect(aspect: Aspect): boolean {

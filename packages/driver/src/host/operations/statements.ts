@@ -117,7 +117,7 @@ export function checkWriteReply(reply: Document): void {
 /** How the server does what the statements of one command ask for. */
 export function getWriting(statements: readonly (UpdateStatement | DeleteStatement)[]): Writing {
 	const isForMany = statements.some(statement => ('u' in statement ? statement.multi : !statement.limit));
-	if (!isForMany && statements.length === 1) return true;
+	if (!isForMany && statements.length === 1) return 'at once';
 	const isComputed = statements.some(
 		statement => '$expr' in statement.q || ('u' in statement && Array.isArray(statement.u)),
 	);

@@ -36,8 +36,8 @@ export class UpdateOperation extends CommandOperation<Document> {
 		return super.canRetryWrite && this.statements.every(({ multi }) => !multi);
 	}
 
-	override get writing(): boolean | Writing {
-		return !this.explain && getWriting(this.statements);
+	override get writing(): Writing | undefined {
+		return this.explain ? undefined : getWriting(this.statements);
 	}
 
 	async execute(server: Server, session: ClientSession | undefined, timeoutContext: TimeoutContext): Promise<Document> {
