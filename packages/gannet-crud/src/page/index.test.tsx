@@ -294,6 +294,25 @@ test('"Find" leads to cells and names of the table that are out of view', async 
 	stopFindInPage();
 });
 
+test('inside of a list and back outside the table begins with its first column', async () => {
+	const list = Array.from({ length: 20 }, (_, index) => `item ${index}`);
+	const fields = Object.fromEntries(list.map(text => [text, text]));
+	const documents = [{ _id: 1, size: new Double(1), ...fields, list }];
+	const { screen } = await open(createDataService(documents));
+	await screen.getByLabelText('Table View').click();
+	await expect.element(screen.getByText('item 0', { exact: true })).toBeVisible();
+	const getScrolled = () => document.querySelector('.ag-body-horizontal-scroll-viewport')?.scrollLeft;
+	findInPage('20 elements');
+	await expect.poll(getScrolled).toBeGreaterThan(0);
+	await screen.getByRole('button', { name: 'Expand', exact: true }).click();
+	await expect.poll(getScrolled).toBe(0);
+	findInPage('item 19');
+	await expect.poll(getScrolled).toBeGreaterThan(0);
+	await screen.getByTestId('table-view-path').getByRole('button').first().click();
+	await expect.poll(getScrolled).toBe(0);
+	stopFindInPage();
+});
+
 test('a half-written text survives that its card is scrolled away', async () => {
 	const { screen } = await open(createDataService());
 	const card = await beginText(screen);
