@@ -232,6 +232,13 @@ test('without a browser, or when it is killed, the program says so and fails', a
 	const missing = await start({ env: { CHROMIUM_PATH: '/nowhere/chromium' } });
 	expect(await missing.ended).toBe(1);
 	expect(missing.output).toContain('/nowhere/chromium');
+	const folder = mkdtempSync(join(tmpdir(), 'gannet-test-'));
+	onTestFinished(() => rmSync(folder, { recursive: true }));
+	const broken = join(folder, 'browser');
+	writeFileSync(broken, '#!/bin/sh\nsleep 2\necho "no screen" >&2\nexit 3\n', { mode: 0o755 });
+	const neverShown = await start({ env: { CHROMIUM_PATH: broken } });
+	expect(await neverShown.ended).toBe(1);
+	expect(neverShown.output).toContain('no screen');
 	const killed = await start();
 	await getWindow(killed);
 	const browser = execFileSync('pgrep', ['-P', String(killed.pid), '-f', 'remote-debugging-pipe']);

@@ -166,8 +166,8 @@ export class DesktopRuntime extends EventEmitter<Events> {
 		options: MessageBoxOptions,
 		window = this.focusedWindow ?? this.windows[0],
 	): Promise<MessageBoxAnswer> {
-		if (window) return window.showMessageBox(options);
 		if (this.#isQuitting) return { button: getCancelButton(options), checkbox: false };
+		if (window) return window.showMessageBox(options);
 		const open = this.#add({ width: 540, height: 300, minWidth: 0, minHeight: 0 }, true);
 		const answer = open.window.showMessageBox(options);
 		try {
