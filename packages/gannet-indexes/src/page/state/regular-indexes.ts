@@ -103,8 +103,14 @@ export function reduceRegularIndexes(state: RegularIndexes, action: IndexesActio
 			return { ...state, inProgressIndexes: without(state.inProgressIndexes, action.inProgressIndexId) };
 		case 'gannet-indexes/create-index/rolling-index-timeout-check':
 			return { ...state, inProgressIndexes: without(state.inProgressIndexes, action.indexId) };
-		case 'gannet-indexes/create-index/index-creation-started':
-			return { ...state, inProgressIndexes: [...state.inProgressIndexes, action.inProgressIndex], created: undefined };
+		case 'gannet-indexes/create-index/index-creation-started': {
+			const { inProgressIndex } = action;
+			// A new attempt takes the place of one that has failed: the list would show the index as ready and as failed.
+			const others = state.inProgressIndexes.filter(
+				({ name, status }) => name !== inProgressIndex.name || status !== 'failed',
+			);
+			return { ...state, inProgressIndexes: [...others, inProgressIndex], created: undefined };
+		}
 		case 'gannet-indexes/create-index/index-creation-succeeded':
 			return withoutListed(changeInProgress(state, action.indexId, { isLeftToLists: true }));
 		case 'gannet-indexes/create-index/index-creation-failed':

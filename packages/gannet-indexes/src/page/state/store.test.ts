@@ -132,6 +132,19 @@ test('a failure is told even when the server has listed the index while it was b
 	expect(inProgress()).toEqual([]);
 });
 
+test('a failed index is shown until another attempt to create it', async () => {
+	const { dataService, dispatch, compose, rows } = activate();
+	for (const name of ['a', 'b', 'a']) {
+		compose([[name, '1 (asc)']]);
+		dataService.hold('createIndex').fail(new Error('no'));
+		await dispatch(submitIndex());
+	}
+	expect(rows()).toEqual(['_id_ ready', 'b_1 failed', 'a_1 failed']);
+	compose([['a', '1 (asc)']]);
+	await dispatch(submitIndex());
+	expect(rows()).toEqual(['_id_ ready', 'a_1 ready', 'b_1 failed']);
+});
+
 /** Creates the composed index; the first attempts fail. */
 async function submitDespite(failures: Error[], { dataService, dispatch }: ReturnType<typeof activate>) {
 	const attempts = failures.map(error => ({ error, ...dataService.hold('createIndex') }));
