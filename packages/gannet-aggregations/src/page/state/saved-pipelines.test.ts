@@ -44,7 +44,8 @@ const stored = {
 };
 
 test('only what is kept counts as saved', async () => {
-	const { dispatch, getState, getStages, storage, openToast, events } = createTab({ pipelineText: '[{ $limit: 1 }]' });
+	const tab = createTab({ pipelineText: '[{ $limit: 1 }]' });
+	const { dispatch, getState, getStages, storage, openToast, closeToast, events } = tab;
 	const [{ id }] = getStages();
 	dispatch(changeStageValue(id, '2'));
 	dispatch(changeCollation("{ locale: 'de' }"));
@@ -53,15 +54,15 @@ test('only what is kept counts as saved', async () => {
 
 	storage.createOrUpdate.mockRejectedValueOnce(new Error('disk full'));
 	await dispatch(savePipeline('Two'));
-	expect(openToast).toHaveBeenCalledWith(
-		'saved-pipeline-failure',
-		expect.objectContaining({ description: 'disk full' }),
-	);
+	const [failureId, failure] = openToast.mock.calls[0] ?? [];
+	expect(failure).toMatchObject({ description: 'disk full' });
 	expect(getState().saved).toMatchObject({ name: '', isModified: true });
+	closeToast.mockClear();
 
 	const save = dispatch(savePipeline('Two'));
 	dispatch(changeStageValue(id, '3'));
 	await save;
+	expect(closeToast).toHaveBeenCalledWith(failureId);
 	expect(storage.createOrUpdate.mock.lastCall?.[1]).toMatchObject({
 		name: 'Two',
 		pipelineText: '[{ $limit: 2 }]',

@@ -168,10 +168,12 @@ const announceChange =
 		globalAppRegistry.emit('agg-pipeline-saved', { name: getState().saved.name });
 	};
 
+const getFailureId = ({ namespace }: { namespace: string }) => `saved-pipeline-failure--${namespace}`;
+
 const reportFailure =
 	(action: string, error: unknown): AggregationsThunk =>
-	(_dispatch, _getState, { openToast }) =>
-		openToast('saved-pipeline-failure', {
+	(_dispatch, getState, { openToast }) =>
+		openToast(getFailureId(getState()), {
 			variant: 'warning',
 			title: `The pipeline could not be ${action}`,
 			description: (error as Error).message,
@@ -203,7 +205,7 @@ const confirmOverwriting =
 /** Keeps the pipeline under this name: in place of what was kept before, or beside it as a copy. */
 export const savePipeline =
 	(givenName: string, isCopy = false): AggregationsThunk<Promise<void>> =>
-	async (dispatch, getState, { pipelineBuilder, pipelineStorage, dataService }) => {
+	async (dispatch, getState, { pipelineBuilder, pipelineStorage, dataService, closeToast }) => {
 		const { saved, namespace, options, editViewName } = getState();
 		const id = (!isCopy && saved.id) || createId();
 		const name = isCopy && givenName === saved.name ? `${givenName} (copy)` : givenName;
@@ -222,6 +224,7 @@ export const savePipeline =
 		let stored: SavedPipeline | undefined;
 		try {
 			if (!(await dispatch(confirmOverwriting(pipeline)))) return;
+			closeToast(getFailureId(getState()));
 			stored = await pipelineStorage?.createOrUpdate(id, pipeline);
 		} catch (error) {
 			dispatch(reportFailure('saved', error));
@@ -247,7 +250,7 @@ export const savePipeline =
 
 export const deletePipeline =
 	(id: string): AggregationsThunk<Promise<void>> =>
-	async (dispatch, getState, { pipelineStorage }) => {
+	async (dispatch, getState, { pipelineStorage, closeToast }) => {
 		dispatch(trackEvent('Screen', { name: 'delete_pipeline_modal' }));
 		const isConfirmed = await showConfirmation({
 			title: 'Are you sure you want to delete this pipeline?',
@@ -256,6 +259,7 @@ export const deletePipeline =
 			variant: ConfirmationModalVariant.Danger,
 		});
 		if (!isConfirmed) return;
+		closeToast(getFailureId(getState()));
 		const properties = { id, editor_view_type: editorViewTypeOf(getState()), screen: 'aggregations' };
 		dispatch(trackEvent('Aggregation Deleted', properties));
 		try {
