@@ -134,6 +134,7 @@ function MenuList({
 				role="listbox"
 				aria-expanded={isOpen}
 				aria-multiselectable={multiselect || undefined}
+				tabIndex={-1} // the browser leads Tab to whatever scrolls
 				className={cx(listStyle, look.list)}
 				style={{ maxHeight: room === undefined ? undefined : Math.min(256, room) }}
 				onMouseDownCapture={event => event.preventDefault()}

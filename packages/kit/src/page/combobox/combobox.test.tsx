@@ -90,13 +90,16 @@ test('Enter takes the option that was typed in full before one that only holds t
 	await expect.element(screen.getByRole('textbox')).toHaveValue('s');
 });
 
-test('the menu follows its highlight, of which nothing is ever cut off', async () => {
+test('a menu that scrolls follows its highlight, of which nothing is ever cut off, and never has the focus', async () => {
 	const screen = await render(
-		<Combobox aria-label="Number">
-			{Array.from({ length: 20 }, (_, number) => (
-				<ComboboxOption key={number} value={`${number}`} />
-			))}
-		</Combobox>,
+		<>
+			<Combobox aria-label="Number" clearable={false}>
+				{Array.from({ length: 20 }, (_, number) => (
+					<ComboboxOption key={number} value={`${number}`} />
+				))}
+			</Combobox>
+			<button type="button">Next</button>
+		</>,
 	);
 	await screen.getByRole('textbox').click();
 	const edges = (element?: Element | null) => element?.getBoundingClientRect() ?? { top: 0, bottom: 0 };
@@ -107,6 +110,10 @@ test('the menu follows its highlight, of which nothing is ever cut off', async (
 			.poll(() => edges(menu()).bottom - edges(menu()?.querySelector('[aria-selected=true]')).bottom)
 			.toBeGreaterThanOrEqual(0);
 	}
+	await press('{Enter}{ArrowDown}');
+	await expect.poll(rows).toHaveLength(20);
+	await press('{Tab}');
+	expect(focused()).toBe('BUTTON');
 });
 
 test.each([
