@@ -74,14 +74,16 @@ export const pollForShardKey =
 
 const fetchShardingZones =
 	(): GlobalWritesThunk<Promise<void>> =>
-	async (dispatch, getState, { globalWritesService, connectionInfoRef, openToast, signal }) => {
+	async (dispatch, getState, { globalWritesService, connectionInfoRef, openToast, closeToast, signal }) => {
 		if (getState().shardZones.length > 0) return;
+		const failureId = `global-writes-fetch-sharding-zones-error-${connectionInfoRef.current.id}`;
+		closeToast(failureId);
 		try {
 			const shardZones = await globalWritesService.getShardingZones(signal);
 			dispatch({ type: 'global-writes/ShardZonesFetched', shardZones });
 		} catch (error) {
 			if (signal.aborted) return;
-			openToast(`global-writes-fetch-sharding-zones-error-${connectionInfoRef.current.id}`, {
+			openToast(failureId, {
 				variant: 'important',
 				title: `Failed to fetch sharding zones: ${(error as Error).message}`,
 			});
