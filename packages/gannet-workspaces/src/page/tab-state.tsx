@@ -91,9 +91,12 @@ export function useTabScroll(stateId: string): RefCallback<HTMLElement> {
 			const getTop = (item: Element) => item.getBoundingClientRect().top - scroller.getBoundingClientRect().top;
 
 			const place = values.get(stateId) as ScrollPlace | undefined;
+			let isPlaced = !place;
 			const observer = new ResizeObserver(() => {
 				const item = getItems().find(({ dataset }) => dataset.place === place?.item);
-				if (place && item) scroller.scrollTop += getTop(item) - place.top;
+				if (!place || !item) return;
+				scroller.scrollTop += getTop(item) - place.top;
+				isPlaced = true;
 			});
 			const list = getItems().at(-1)?.parentElement;
 			if (place && list) observer.observe(list);
@@ -104,6 +107,8 @@ export function useTabScroll(stateId: string): RefCallback<HTMLElement> {
 			return () => {
 				listening.abort();
 				observer.disconnect();
+				// The old place stays when the user passes by, as with Ctrl+Tab, before its item has come.
+				if (!isPlaced && scroller.scrollTop === 0) return;
 				const item = getItems().findLast(item => getTop(item) <= 0);
 				values.set(stateId, item && { item: item.dataset.place, top: getTop(item) });
 			};
