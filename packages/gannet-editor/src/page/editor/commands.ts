@@ -65,13 +65,19 @@ export function openBraces(editor: EditorView): boolean {
 	return true;
 }
 
-/** Whoever begins a document with its brace means the one that stands there already. */
+/** A typed brace takes the place of one that the editor has added. */
 export const takeTypedBrace = EditorView.domEventHandlers({
 	beforeinput(event, editor) {
-		const { head, empty } = editor.state.selection.main;
-		const isMeant = event.data === '{' && empty && head === 1 && textOf(editor.state.doc) === '{}';
-		if (isMeant) event.preventDefault();
-		return isMeant;
+		const { state } = editor;
+		const { from, to, empty } = state.selection.main;
+		const around = state.sliceDoc(Math.max(0, from - 1), from) + state.sliceDoc(to, to + 1);
+		if (around !== '{}' || state.readOnly) return false;
+		const isFirst = event.data === '{' && empty && state.doc.length === 2;
+		// The first brace of "{}", typed over a text, has put the text between two braces.
+		const isLast = event.data === '}' && !empty;
+		if (isLast) editor.dispatch({ changes: { from, to }, selection: { anchor: from + 1 } });
+		if (isFirst || isLast) event.preventDefault();
+		return isFirst || isLast;
 	},
 });
 

@@ -112,6 +112,9 @@ test('fields that are typed over a whole filter get their braces with Enter, oth
 		await expect.element(option('Filter')).toHaveTextContent(text.replaceAll('{{', '{'));
 	}
 	expect(onApply).toHaveBeenCalledTimes(2);
+	await userEvent.keyboard('{Control>}a{/Control}{{}{Enter}');
+	await expect.element(option('Filter')).toHaveTextContent(/^{}$/);
+	expect(onApply.mock.lastCall).toMatchObject([{ filter: {} }]);
 });
 
 test('whoever types the braces has one pair, and neither Enter nor Tab chooses an earlier query', async () => {
