@@ -59,9 +59,12 @@ interface Starter {
 const endedWithoutWindow = ({ output }: Starter, cause: unknown) =>
 	new Error(`The program has ended without a window. It has printed:\n${output()}`, { cause });
 
+/** A process that was killed has a signal in place of an exit code. */
+const isOver = ({ exitCode, signalCode }: ChildProcess) => exitCode !== null || signalCode !== null;
+
 /** Waits for the browser that test/chromium.sh has started, or is about to start. */
 export async function connectToBrowser(port: number, starter: Starter): Promise<Browser> {
-	const hasEnded = starter.process.exitCode !== null; // its last words are here by the end of this try
+	const hasEnded = isOver(starter.process); // its last words are here by the end of this try
 	try {
 		return await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true, isLocal: true });
 	} catch (error) {
@@ -73,7 +76,7 @@ export async function connectToBrowser(port: number, starter: Starter): Promise<
 
 /** The address under which the first window can be told what to do. */
 async function findPage(port: number, starter: Starter): Promise<string> {
-	const hasEnded = starter.process.exitCode !== null;
+	const hasEnded = isOver(starter.process);
 	try {
 		const targets = (await (await fetch(`http://127.0.0.1:${port}/json/list`)).json()) as Record<string, string>[];
 		const page = targets.find(({ url }) => url?.startsWith('http://gannet.localhost/'));
@@ -153,11 +156,11 @@ export async function startProgram({
 
 	/** What somebody would see who looks on: a failure on another machine may not happen again here. */
 	async function describeWindows() {
+		console.log(`What the program has printed:\n${output.slice(-5000)}`);
 		for (const window of await getWindows()) {
 			const description = await window.locator('body').ariaSnapshot({ timeout: 5000 });
 			console.log(`The window when the test failed:\n${description}`);
 		}
-		console.log(`What the program has printed:\n${output.slice(-5000)}`);
 	}
 
 	return {
@@ -178,8 +181,9 @@ export async function startProgram({
 		ended,
 		pid: child.pid as number,
 		async stop() {
+			// If the browser is gone, no window ever comes, and the program still has to be ended.
 			if (browser && TestRunner.getCurrentTest()?.result?.state === 'fail')
-				await describeWindows().catch(console.error);
+				await Promise.race([describeWindows().catch(console.error), wait(10_000)]);
 			child.kill('SIGINT');
 			const timer = setTimeout(() => child.kill('SIGKILL'), 5000);
 			await ended;
