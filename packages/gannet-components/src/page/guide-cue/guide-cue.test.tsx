@@ -21,6 +21,7 @@ const Cue = ({ cueId, ...props }: Partial<GuideCueProps> & { cueId: string }) =>
 	/>
 );
 const shown = () => page.getByRole('dialog');
+const moved = { 'aria-roledescription': 'sortable', 'aria-pressed': true };
 
 test('cues show one after the other, and never again', async () => {
 	const onNext = vi.fn();
@@ -47,19 +48,22 @@ test('cues show one after the other, and never again', async () => {
 	expect(JSON.parse(localStorage.getItem(key) ?? '')).toEqual([{ cueId: 'first' }, { cueId: 'second' }]);
 });
 
-test('a cue waits until nobody types', async () => {
-	const field = <input aria-label="Field" />;
-	const screen = await render(field);
-	await page.getByLabelText('Field').click();
+test.each([
+	['nobody types', <input key="a" aria-label="Busy" />],
+	['what the keyboard moves is dropped', <button key="a" type="button" aria-label="Busy" {...moved} />],
+])('a cue waits until %s', async (_, element) => {
+	const screen = await render(element);
+	const busy = page.getByLabelText('Busy');
+	(busy.element() as HTMLElement).focus();
 	await screen.rerender(
 		<>
-			{field}
+			{element}
 			<Cue cueId="patient" />
 		</>,
 	);
 	await userEvent.keyboard('typed');
-	await new Promise(resolve => setTimeout(resolve, 300));
-	await expect.element(page.getByLabelText('Field')).toHaveFocus();
+	await new Promise(resolve => setTimeout(resolve, 400));
+	await expect.element(busy).toHaveFocus();
 	expect(shown().elements()).toEqual([]);
 	await userEvent.tab();
 	await expect.element(shown()).toHaveAccessibleName('About patient');

@@ -25,9 +25,12 @@ export interface GuideCueProps
 	onOpenChange?: (open: boolean) => void;
 }
 
+/** An element that the user has picked up by keyboard: the next keys are meant to move and drop it. */
+const movedElement = '[aria-roledescription][aria-pressed=true]';
+
 /**
- * Calls back when a cue about the element disturbs nobody, now or later: no field has the focus, no dialog is open, nor
- * anything that the element opens. Gives the function that ends the waiting.
+ * Calls back when a cue about the element disturbs nobody, now or later: no field has the focus, nothing is moved by
+ * keyboard, no dialog is open, nor anything that the element opens. Gives the function that ends the waiting.
  */
 function whenNobodyIsBusy(element: HTMLElement, callback: () => void): () => void {
 	let timer: ReturnType<typeof setTimeout>;
@@ -36,7 +39,9 @@ function whenNobodyIsBusy(element: HTMLElement, callback: () => void): () => voi
 		document.removeEventListener('focusout', wait);
 	};
 	const check = () => {
-		if (isField(document.activeElement) || isDialogOpen() || element.ariaExpanded === 'true') return;
+		const { activeElement } = document;
+		if (isField(activeElement) || activeElement?.matches(movedElement)) return;
+		if (isDialogOpen() || element.ariaExpanded === 'true') return;
 		stop();
 		callback();
 	};
