@@ -108,7 +108,12 @@ export class CollectionModel extends defineModel('Collection', values, derive) {
 			await load(this, 'status', async () => {
 				const stats = shouldFetchDbAndCollStats ? dataService.collectionStats(database, name) : undefined;
 				stats?.catch(() => {}); // it is waited for below
-				const info = fetchInfo && (await dataService.collectionInfo(database, name));
+				let info = fetchInfo ? await dataService.collectionInfo(database, name) : undefined;
+				if (info === null && this.is_non_existent !== false) {
+					// Users who may not see the details of a new collection find its kind beside its name.
+					const listed = await dataService.listCollections(database, { name }, { nameOnly: true });
+					info = listed.find(entry => entry.name === name);
+				}
 				// Who may not see the statistics has to know all the same whether this is a view.
 				if (info) this.set({ ...detailsOf(info), is_non_existent: false });
 				return stats;

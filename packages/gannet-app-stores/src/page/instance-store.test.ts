@@ -103,17 +103,17 @@ test('the tree follows what features say that they changed', async () => {
 	expect(warn).not.toHaveBeenCalled();
 });
 
-test('a new view is one for a user who may not list collections, too', async () => {
+test('a user who may not see the details of collections learns the kind of a new one beside its name', async () => {
 	const { dataService, emit, instance } = await connect();
 	dataService.answers.collectionInfo = async () => null;
+	dataService.databases.shop = { recent: { type: 'view', readonly: true }, metrics: { type: 'timeseries' } };
 	emit('view-created', 'shop.recent');
-	emit('collection-created', 'shop.fresh');
-	const list = () =>
-		instance.databases.get('shop')?.collections.map(({ name, type, readonly }) => [name, type, readonly]);
+	emit('collection-created', 'shop.metrics');
+	const list = () => instance.databases.get('shop')?.collections.map(({ name, type }) => [name, type]);
 	await vi.waitFor(() =>
 		expect(list()).toEqual([
-			['fresh', 'collection', undefined],
-			['recent', 'view', true],
+			['metrics', 'timeseries'],
+			['recent', 'view'],
 		]),
 	);
 });

@@ -228,7 +228,7 @@ export function activateInstanceStore(
 			const database = instance.databases.get(name) ?? instance.databases.add({ _id: name, name });
 			const known = database.collections.get(ns);
 			const collection = known ?? database.collections.add({ _id: ns });
-			// The server tells the kind only to users who may list collections.
+			// A secondary may not know the view yet when it is asked for the kind.
 			if (event === 'view-created') collection.set({ type: 'view', readonly: true });
 			const fetchInfo = !known || known.is_non_existent;
 			await Promise.allSettled([database.fetch({ dataService, force: true })]);
