@@ -21,9 +21,7 @@ const commands: EditorProps['commands'] = [
 	{
 		key: 'Enter',
 		run(editor) {
-			const text = editor.state.doc.toString();
-			// Fields such as `name: "x"` lack their braces once the whole text was typed over.
-			if (text.includes(':') && !isReadable(text) && isReadable(`{${text}}`)) addBraces(editor);
+			addMissingBraces(editor);
 			editor.dom.closest('form')?.requestSubmit();
 			return true;
 		},
@@ -72,6 +70,7 @@ export function DocumentOptionEditor({ option, placeholder, onBlur, ...editorPro
 			}}
 			onBlur={event => {
 				comesByKey.current = document.hasFocus();
+				if (editor.current?.editor) addMissingBraces(editor.current.editor);
 				onBlur?.(event);
 			}}
 			onPaste={event => pasteDocument(editor.current, event)}
@@ -128,6 +127,12 @@ const addBraces = (editor: Editor) =>
 			{ from: editor.state.doc.length, insert: '}' },
 		],
 	});
+
+/** Fields such as `name: "x"` lack their braces once the whole text was typed over. */
+function addMissingBraces(editor: Editor) {
+	const text = editor.state.doc.toString();
+	if (text.includes(':') && !isReadable(text) && isReadable(`{${text}}`)) addBraces(editor);
+}
 
 /** A whole document that is pasted between empty braces takes their place. */
 function pasteDocument(handle: EditorHandle | null, event: ClipboardEvent) {

@@ -100,7 +100,7 @@ test('the braces also come around what quick hands have typed before them', asyn
 	expect(onApply.mock.calls).toMatchObject([[{ filter: { a: 1 } }]]);
 });
 
-test('fields that are typed over a whole filter get their braces with Enter, other texts are left alone', async () => {
+test('fields that are typed over a whole filter get their braces when it runs, other texts are left alone', async () => {
 	await open();
 	await enter('Filter');
 	await userEvent.keyboard('a: 1{Enter}{Control>}a{/Control}b: 2, c: "x"{Enter}');
@@ -115,6 +115,9 @@ test('fields that are typed over a whole filter get their braces with Enter, oth
 	await userEvent.keyboard('{Control>}a{/Control}{{}{Enter}');
 	await expect.element(option('Filter')).toHaveTextContent(/^{}$/);
 	expect(onApply.mock.lastCall).toMatchObject([{ filter: {} }]);
+	await userEvent.keyboard('{Control>}a{/Control}d: 4');
+	await button('Find').click({ force: true }); // it is disabled until the editor is left
+	expect(onApply.mock.lastCall).toMatchObject([{ filter: { d: 4 } }]);
 });
 
 test('whoever types the braces has one pair, and neither Enter nor Tab chooses an earlier query', async () => {
