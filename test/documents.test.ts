@@ -223,6 +223,14 @@ test('the JSON view never writes over what somebody else has changed, unless the
 	await press(card, 'Replace');
 	await card.getByText('Document updated.').waitFor();
 	expect((await readAll())[0]).toStrictEqual({ ...merged, color: 'white' });
+
+	// A text with its fields in a new order replaces the whole document.
+	await press(card, 'Edit');
+	await write(card, text => text.replace(/("color": "white"),(.*)\}/s, '$2, $1 }'));
+	await collection.updateOne({ _id: 0 }, { $set: { color: ['white', 'red'] } });
+	await press(card, 'Replace');
+	await card.getByText('Document was modified in the background').waitFor();
+	expect((await readAll())[0]).toStrictEqual({ ...merged, color: ['white', 'red'] });
 });
 
 test('a document can be edited and removed although the fields of its id have numbers for names', async () => {

@@ -42,6 +42,8 @@ export interface QueryOptions {
 	alwaysIncludeKeys?: string[][];
 	/** The paths of encrypted fields that can be asked for. Of others the server knows only what it can't compare. */
 	includableEncryptedKeys?: string[][];
+	/** Asks for the very values of `alwaysIncludeKeys`: not as items of a list, nor as numbers of another type. */
+	isExact?: boolean;
 }
 
 /** The changes inside a document or an element: what must stand on the server for them to apply, and what they write. */
@@ -109,7 +111,9 @@ export function gatherSpecifiedFields(container: Document | Element, options: Qu
 		if (paths.length === 0) return [];
 		if (element.elements && paths.every(path => path.length > 1))
 			return prefix(segment(element.key), gatherSpecifiedFields(element, optionsInside(options, element)));
-		return isComparable(element, options) ? [{ path: [segment(element.key)], value: element.generateObject() }] : [];
+		if (!isComparable(element, options)) return [];
+		const isNoItem = options.isExact && !element.decrypted;
+		return [{ path: [segment(element.key)], value: element.generateObject(), isNoItem }];
 	});
 }
 

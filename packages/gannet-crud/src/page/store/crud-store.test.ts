@@ -674,7 +674,9 @@ test('a text in which fields were put in other places replaces the document, unl
 	await store.actions.updateDocument(doc);
 	const [, query, replacement] = replace.mock.calls[0] as unknown as [string, PlainDocument, PlainDocument];
 	expect(Object.keys(replacement)).toEqual(['_id', 'b', 'a']);
-	expect(query).toMatchObject({ _id: 1, a: new Int32(1), b: new Int32(2), $expr: expect.anything() });
+	const isInt = { $type: 'int', $not: { $type: 'array' } };
+	const values = { a: { $eq: new Int32(1), ...isInt }, b: { $eq: new Int32(2), ...isInt } };
+	expect(query).toEqual({ _id: 1, ...values, $expr: expect.anything() });
 });
 
 test('the table takes over what was written as text, and a text that is no document stays one', async () => {
