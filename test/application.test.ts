@@ -101,13 +101,14 @@ test.each([
 	mkdirSync(folder, { recursive: true });
 	writeFileSync(join(folder, 'General.json'), settings);
 	const program = await start({ home, isFirstStart: true });
-	const box = (await program.getWindow()).getByRole('alertdialog');
+	const question = await program.getWindow();
+	const box = question.getByRole('alertdialog');
 	await box.getByText(message).waitFor();
 	await box
 		.getByRole('button', { name: 'OK' })
 		.click()
 		.catch(() => {});
-	await expect.poll(async () => (await program.getWindows()).length).toBe(1);
+	await expect.poll(() => question.isClosed()).toBe(true);
 	await (await program.getWindow()).getByRole('dialog', { name: 'Welcome to Gannet' }).waitFor();
 	const kept = readdirSync(folder).map(file => readFileSync(join(folder, file), 'utf8'));
 	expect(kept.join()).toContain(settings.slice(1, -1));
