@@ -21,7 +21,7 @@ const draw = (props: Partial<TooltipProps> = {}) =>
 		</>,
 	);
 
-beforeEach(() => userEvent.hover(document.body, { position: { x: 1, y: 1 } }));
+beforeEach(() => userEvent.hover(document.body, { position: { x: 300, y: 1 } })); // beside the trigger
 afterEach(() => {
 	vi.useRealTimers();
 });
