@@ -31,7 +31,8 @@ function CurrentConfirmation() {
 			confirmButtonProps={{
 				className: request.hideConfirmButton ? hiddenStyle : undefined,
 				children: request.buttonText,
-				onClick: () => answer(true),
+				// The second click of a double click was meant for what stood here before the question.
+				onClick: ({ detail }) => detail > 1 || answer(true),
 				...request.confirmButtonProps,
 			}}
 			cancelButtonProps={{

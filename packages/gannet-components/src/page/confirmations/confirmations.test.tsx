@@ -39,6 +39,15 @@ describe('showConfirmation', () => {
 		expect(await escaped).toBe(false);
 	});
 
+	test('a question that opens below a double click isn’t answered by it', async () => {
+		const answer = vi.fn();
+		void showConfirmation({}).then(answer);
+		await expect.element(confirm).toBeVisible();
+		confirm.element().dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail: 2 }));
+		await userEvent.keyboard('{Escape}');
+		await vi.waitFor(() => expect(answer).toHaveBeenCalledWith(false));
+	});
+
 	test('a newer question cancels the one on the screen, whose signal has no say any more', async () => {
 		const controller = new AbortController();
 		const first = showConfirmation({ title: 'First', signal: controller.signal });
