@@ -39,8 +39,8 @@ const CollectionPlugin = registerGannetPlugin(
 				{ collection, dataService, workspaces },
 			);
 			const { dispatch, getState } = activation.store;
-			// The header of a view has hints on its pipeline, and leads to where that is edited.
-			for (const event of ['change:pipeline', 'change:sourceName'] as const) {
+			// The header names the kind of the collection; that of a view has hints on its pipeline, and leads to where it is edited.
+			for (const event of ['change:type', 'change:pipeline', 'change:sourceName'] as const) {
 				on(collection, event, () => {
 					if (getState().metadata) dispatch(fetchMetadata());
 				});
