@@ -200,7 +200,7 @@ export class Document extends Emitter<DocumentEventArguments> {
 	getQueryForOriginal(options?: QueryOptions): PlainDocument {
 		const { _id, ...others } = this.doc;
 		const alwaysIncludeKeys = Object.keys(others).map(key => [key]);
-		const fields = gatherSpecifiedFields(new Document(this.doc), { ...options, alwaysIncludeKeys });
+		const fields = gatherSpecifiedFields(new Document(this.doc), { ...options, alwaysIncludeKeys, isExact: true });
 		const conditions = getQueryForOriginalKeysAndValuesForSpecifiedFields([
 			{ path: [], value: new RecordOf(Object.keys(this.doc).length) },
 			...fields,

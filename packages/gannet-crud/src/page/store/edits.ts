@@ -28,7 +28,7 @@ export function updateDocument(crud: Crud, document: Document): Promise<void> {
 			// Fields in a new order replace the document: an update would put the new ones at its end.
 			if (document.hasNewOrder()) {
 				const { replacement, options } = await createReplacement(crud, document);
-				return { query: document.getQueryForOriginal({ ...options, isExact: true }), replacement };
+				return { query: document.getQueryForOriginal(options), replacement };
 			}
 			const alwaysIncludeKeys = await getShardKeyPaths(crud);
 			const { query, updateDoc } = document.generateUpdateUnlessChangedInBackgroundQuery({ alwaysIncludeKeys });
