@@ -176,7 +176,10 @@ export const deleteDiagram =
 		if (!isConfirmed) return;
 		closeToast(deleteErrorId);
 		// Every tab that shows the diagram hears of it from the storage.
-		if (await dataModelStorage.delete(id)) return;
+		if (await dataModelStorage.delete(id)) {
+			closeToast(getSaveErrorId(id));
+			return;
+		}
 		openToast(deleteErrorId, {
 			variant: 'warning',
 			title: 'The diagram could not be deleted',
@@ -186,13 +189,16 @@ export const deleteDiagram =
 
 export const renameDiagram =
 	(id: string): DataModelingThunk<Promise<void>> =>
-	async (_dispatch, _getState, { dataModelStorage, openToast }) => {
+	async (_dispatch, _getState, { dataModelStorage, openToast, closeToast }) => {
 		const stored = await dataModelStorage.load(id);
 		if (!stored) return;
 		const name = await showPrompt({ title: 'Rename diagram', label: 'Name', defaultValue: stored.name });
 		if (!name) return;
 		const current = dataModelStorage.list.state.items.find(record => record.id === id) ?? stored;
-		if (await dataModelStorage.save({ ...current, name }).catch(() => false)) return;
+		if (await dataModelStorage.save({ ...current, name }).catch(() => false)) {
+			closeToast(getSaveErrorId(id));
+			return;
+		}
 		openToast(getSaveErrorId(id), {
 			variant: 'warning',
 			title: 'The diagram could not be renamed',

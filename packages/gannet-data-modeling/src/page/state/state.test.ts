@@ -5,8 +5,9 @@ import {
 	type DiagramModel,
 	type Relationship,
 } from '@gannet/data-model-log';
+import { showConfirmationsWith } from '@gannet/gannet-components/test';
 import type { SchemaSampler } from '@gannet/gannet-schema';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { writeDiagramFile } from '../../diagram-file';
 import { DataModelStorage } from '../storage/data-model-storage';
 import { shareDiagrams } from '../storage/share-diagrams';
@@ -14,6 +15,7 @@ import { analyzeCollections, cancelAnalysis, retryAnalysis } from './analysis';
 import {
 	applyEdit,
 	createRelationship,
+	deleteDiagram,
 	deleteRelationship,
 	followDeletedDiagram,
 	followSavedDiagram,
@@ -21,6 +23,7 @@ import {
 	moveCollection,
 	openDiagram,
 	redoEdit,
+	renameDiagram,
 	undoEdit,
 	updateRelationship,
 } from './diagram';
@@ -176,6 +179,24 @@ test('the newest edits reach the disk, and the user hears when they do not', asy
 	await expect.poll(() => storage.isSaved(record.id)).toBe(true);
 	expect(closeToast).toHaveBeenLastCalledWith(toastId);
 	expect(written).toEqual([2, 4, 2, 3]);
+});
+
+test.each([
+	['renamed', renameDiagram],
+	['deleted', deleteDiagram],
+])('that a diagram isn’t saved is told no longer once it is %s', async (_, change) => {
+	onTestFinished(showConfirmationsWith(question => question?.answer(true)));
+	const record = createRecord();
+	disk.set(record.id, record);
+	let isFull = true;
+	storage = new DataModelStorage({ ...files, save: async saved => !isFull && files.save(saved) });
+	const { dispatch, openToast, closeToast } = openTab();
+	dispatch(openDiagram(record));
+	dispatch(moveCollection('shop.orders', [1, 0]));
+	await expect.poll(() => openToast.mock.calls.length).toBe(1);
+	isFull = false;
+	await dispatch(change(record.id));
+	expect(closeToast).toHaveBeenLastCalledWith(openToast.mock.calls[0]?.[0]);
 });
 
 test('a diagram is the same in all tabs, until it is deleted', async () => {
