@@ -41,7 +41,7 @@ export const writeWithPipeline =
 	(pipeline: readonly Document[], options?: AggregateOptions): AggregationsThunk<Promise<Document[]>> =>
 	async (dispatch, getState, { connectionScopedAppRegistry, connectionInfoRef, calls, openToast, closeToast }) => {
 		const ns = getDestinationNamespace(getState().namespace, pipeline.at(-1));
-		const failureId = `failed-write--${connectionInfoRef.current.id}--${ns}`;
+		const failureId = `failed-write--${connectionInfoRef.current.id}--${getState().namespace}--${ns}`;
 		closeToast(failureId);
 		const work = `the pipeline that writes to ${ns ?? 'a collection'}`;
 		const release = protectWork(() => work, connectionInfoRef.current.id); // it goes on without its tab

@@ -382,6 +382,9 @@ test('a write goes on when the tab is closed, and its failure is told', async ()
 	const next = createTab(write);
 	await next.dispatch(runAggregation());
 	expect(next.closeToast).toHaveBeenCalledExactlyOnceWith(openToast.mock.calls[0]?.[0]);
+	const other = createTab({ ...write, namespace: 'shop.returns' });
+	await other.dispatch(runAggregation());
+	expect(other.closeToast).not.toHaveBeenCalledWith(openToast.mock.calls[0]?.[0]); // it is about another source
 });
 
 test.each([true, false])('nothing is written in read-only mode (general run: %s)', async hasRun => {

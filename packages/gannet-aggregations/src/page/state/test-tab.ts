@@ -10,13 +10,14 @@ import { activateAggregations } from './activate';
 import { isStageItem } from './cards';
 
 export interface Setup {
+	namespace?: string;
 	pipelineText?: string;
 	preferences?: Partial<AllPreferences>;
 	view?: { editViewName: string; pipeline: Document[]; collation?: Document };
 }
 
 /** A tab over a fake deployment that answers each pipeline with one document, unless a test says otherwise. */
-export function createTab({ pipelineText, preferences, view }: Setup = {}) {
+export function createTab({ namespace = 'shop.orders', pipelineText, preferences, view }: Setup = {}) {
 	const dataService = new FakeDataService({ shop: { orders: {} } });
 	const aggregate = vi.fn(async (..._: Parameters<FakeDataService['aggregate']>): Promise<Document[]> => [{ _id: 1 }]);
 	dataService.answers.aggregate = aggregate;
@@ -36,7 +37,7 @@ export function createTab({ pipelineText, preferences, view }: Setup = {}) {
 	const openCollectionWorkspace = vi.fn();
 	const { store } = activateAggregations(
 		{
-			namespace: 'shop.orders',
+			namespace,
 			serverVersion: '7.0.0',
 			isTimeSeries: false,
 			env: 'on-prem',
