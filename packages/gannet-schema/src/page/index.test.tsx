@@ -56,7 +56,13 @@ async function open({
 	});
 	const analyze = () => screen.getByRole('button', { name: 'Analyze schema' }).click();
 	const filter = screen.getByRole('textbox', { name: 'Filter' });
-	return { screen, analyze, filter };
+	/** The empty filter gives itself braces when it is entered. */
+	const fillFilter = async (text: string) => {
+		await filter.click();
+		await expect.element(filter).toHaveTextContent('{}');
+		await filter.fill(text);
+	};
+	return { screen, analyze, filter, fillFilter };
 }
 
 /** Moves the mouse over a chart the way a hand does. */
@@ -226,10 +232,10 @@ test('a query that is applied during an analysis takes the place of the one befo
 		await new Promise<void>(resolve => answers.push(resolve));
 		return sample(...args);
 	});
-	const { screen, analyze, filter } = await open({ sampler: { sampleSchema } });
+	const { screen, analyze, fillFilter } = await open({ sampler: { sampleSchema } });
 	await analyze();
 	await expect.element(screen.getByRole('button', { name: 'Stop' })).toBeVisible();
-	await filter.fill('{ size: 1 }');
+	await fillFilter('{ size: 1 }');
 	await screen.getByRole('button', { name: 'Analyze', exact: true }).click();
 	await screen.getByRole('button', { name: 'Analyze', exact: true }).click();
 	await expect.poll(() => answers).toHaveLength(2);
@@ -245,8 +251,8 @@ test('what Documents would show is what is analysed', async () => {
 	const { sampleSchema: sample } = createSampler(documents);
 	const sampleSchema = vi.fn(sample);
 	const preferences = { defaultSortOrder: '{ _id: -1 }' as const };
-	const { screen, filter } = await open({ sampler: { sampleSchema }, preferences });
-	await filter.fill('{ size: 1 }');
+	const { screen, fillFilter } = await open({ sampler: { sampleSchema }, preferences });
+	await fillFilter('{ size: 1 }');
 	await screen.getByRole('button', { name: 'More Options' }).click();
 	const type = (name: string, text: string) => screen.getByRole('textbox', { name, exact: true }).fill(text);
 	await type('Collation', "{ locale: 'de' }");
