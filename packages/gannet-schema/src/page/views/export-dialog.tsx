@@ -130,7 +130,7 @@ function ExportedSchema() {
 	return (
 		<div className={editorStyle}>
 			<CodemirrorMultilineEditor
-				data-testid="schema-export-content"
+				data-testid="export-schema-content"
 				aria-label="JSON Schema"
 				language="json"
 				text={exportedSchema}
