@@ -45,7 +45,7 @@ export function toBase64(bytes: Uint8Array): string {
 export function fromBase64(text: string): Uint8Array {
 	const digits = text
 		.replace(/[\r\n]/g, '')
-		.replace(/=+$/, '')
+		.replace(/(?<!=)=+$/, '') // only the first of many signs begins a search for the end
 		.replaceAll('-', '+')
 		.replaceAll('_', '/');
 	const bytes = new Uint8Array(Math.floor((digits.length * 3) / 4));

@@ -97,7 +97,8 @@ describe('Binary', () => {
 		expect(toBase64(bytes)).toBe(btoa(String.fromCharCode(...bytes)));
 		expect(fromBase64('_-8')).toEqual(fromBase64('/+8='));
 		expect(fromBase64('AQID\r\nBAU=\n')).toEqual(Uint8Array.of(1, 2, 3, 4, 5));
-		for (const text of ['A', 'AA=A', 'A A=', 'éé']) expect(() => fromBase64(text)).toThrow(BSONError);
+		const long = `${'='.repeat(400_000)}A`; // takes a minute where each sign begins a search for the end
+		for (const text of ['A', 'AA=A', 'A A=', 'éé', long]) expect(() => fromBase64(text)).toThrow(BSONError);
 		expect(toHex(new Uint8Array(10_000).fill(171))).toBe('ab'.repeat(10_000));
 	});
 });
