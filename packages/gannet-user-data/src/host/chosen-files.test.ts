@@ -90,6 +90,20 @@ test.runIf(process.platform !== 'win32')('nobody else reads a private file, even
 	expect([await chosenFiles.read(path), (await stat(path)).mode & 0o777]).toEqual(['secret', 0o600]);
 	await chosenFiles.writePrivate(join(folder, 'new'), 'secret');
 	expect((await stat(join(folder, 'new'))).mode & 0o777).toBe(0o600);
+
+	// One with another name is written itself. If it can't be made private, it gets nothing and doesn't stay open.
+	await writeFile(path, 'public');
+	await link(path, join(folder, 'other name'));
+	const opened = await open(path);
+	await opened.close();
+	let refused: FileHandle | undefined;
+	const chmod = vi.spyOn(Object.getPrototypeOf(opened), 'chmod').mockImplementation(async function (this: FileHandle) {
+		refused = this;
+		throw new Error('EPERM');
+	});
+	onTestFinished(() => chmod.mockRestore());
+	await expect(chosenFiles.writePrivate(path, 'secret')).rejects.toThrow('EPERM');
+	expect([await readFile(path, 'utf8'), refused?.fd]).toEqual(['public', -1]);
 });
 
 test.runIf(process.getuid?.() === 0)(

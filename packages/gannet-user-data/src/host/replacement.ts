@@ -46,7 +46,12 @@ export class Replacement {
 		const pipe = old?.isFIFO() && (await open(path, constants.O_WRONLY | constants.O_NONBLOCK));
 		const file = await open(path, constants.O_WRONLY | constants.O_CREAT);
 		if (pipe) await pipe.close();
-		if (isPrivate && (await file.stat()).isFile()) await file.chmod(0o600);
+		try {
+			if (isPrivate && (await file.stat()).isFile()) await file.chmod(0o600);
+		} catch (error) {
+			await file.close();
+			throw error;
+		}
 		return new Replacement(path, file, !!old);
 	}
 
