@@ -70,6 +70,12 @@ test.each<[preferences: Partial<AllPreferences>, answer: object, isAsked?: boole
 	[{ positionalArguments: ['about:blank'] }, never],
 	[{ positionalArguments: ['veltodb://example.com/'] }, never, true],
 	[
+		// Harmless by itself, but the settings would give the server what this machine signs in with.
+		{ positionalArguments: ['veltodb+srv://example.com/'], forceConnectionOptions: [['authMechanism', 'VELTODB-AWS']] },
+		never,
+		true,
+	],
+	[
 		{ file: '/connections', positionalArguments: ['x'], passphrase: 'p' },
 		{ shouldAutoConnect: true, file: '/connections', positionalArguments: ['x'], passphrase: 'p' },
 	],
