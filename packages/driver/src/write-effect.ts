@@ -73,6 +73,7 @@ function isRefusal({ code, message }: VeltoServerError, writing: Writing): boole
 /** With these a server refuses any command before it begins with it. */
 const refusals: ReadonlySet<number> = new Set([
 	13, // Unauthorized
+	18, // AuthenticationFailed
 	20, // IllegalOperation
 	26, // NamespaceNotFound
 	40, // ConflictingUpdateOperators
@@ -82,6 +83,8 @@ const refusals: ReadonlySet<number> = new Set([
 	115, // CommandNotSupported
 	166, // CommandNotSupportedOnView
 	168, // InvalidPipelineOperator
+	391, // ReauthenticationRequired
+	8000, // a limit of the cloud service, such as its space
 	10107, // NotWritablePrimary
 	13435, // NotPrimaryNoSecondaryOk
 	40324, // an unknown stage
@@ -97,5 +100,6 @@ const refusedUnseen: ReadonlySet<number> = new Set([
 	217, // IncompleteTransactionHistory
 	225, // TransactionTooOld
 	391, // ReauthenticationRequired
+	8000, // a limit of the cloud service, such as its space
 	11601, // Interrupted
 ]);

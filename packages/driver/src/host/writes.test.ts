@@ -341,6 +341,7 @@ test('a write whose answer was lost may be stored, whatever becomes of its repet
 		],
 		[{ error: { code: 11000, errmsg: 'duplicate key' } }, { code: 11000 }],
 		[{ error: { code: 50, errmsg: 'operation exceeded time limit' } }, { code: 50, effect: 'unsure' }],
+		[{ error: { code: 8000, errmsg: 'you are over your space quota' } }, { code: 8000, effect: 'unsure' }],
 	];
 	for (const [repetition, failure] of repetitions) {
 		deployment.disturb('insert', { close: 'after' });
@@ -356,6 +357,7 @@ const incrementAll = { namespace: 'db.c', name: 'updateMany', ...increments[0]?.
 const interrupted: Disturbance = { error: { code: 11601, errmsg: 'operation was interrupted' } };
 const halves = [...increments, { deleteOne: { filter: {} } }];
 const refused: Disturbance = { error: { code: 13, errmsg: 'not authorized' } };
+const refuse = (code: number): Disturbance => ({ error: { code, errmsg: 'no' }, times: 2 });
 /** One shard lacks the index that another one has used. */
 const ofShards = {
 	n: 3,
@@ -381,6 +383,9 @@ test.each<[string, () => Promise<unknown>, effect?: string, disturbance?: Distur
 	['a refusal of one shard', () => collection.deleteMany({}, { hint }), 'part', { answer: ofShards }],
 	['the end of a long insert', () => collection.insertMany([{}, {}]), 'part', interrupted],
 	['the end of a short insert', () => collection.insertMany([{}]), undefined, interrupted],
+	['a sign-in that is refused', () => collection.insertMany([{}, {}]), undefined, refuse(18)],
+	['a sign-in that has expired', () => collection.insertMany([{}, {}]), undefined, refuse(391)],
+	['a limit of the cloud', () => collection.insertMany([{}, {}]), undefined, refuse(8000)],
 ])('a write that fails by %s tells whether a part may be done', async (_, write, effect, disturbance) => {
 	await collection.insertOne({ _id: 4, a: '(' });
 	const before = await all();

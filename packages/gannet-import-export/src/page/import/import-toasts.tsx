@@ -61,7 +61,7 @@ const getRemarks = (
 	[
 		endedEarly && docsWritten > 0 && `${countOf(docsWritten, 'document')} written.`,
 		docsUnconfirmed > 0 &&
-			`${countOf(docsUnconfirmed, docsWritten ? 'further document' : 'document')} may have been stored: the server hasn't answered.`,
+			`${countOf(docsUnconfirmed, docsWritten ? 'further document' : 'document')} may have been stored: the server hasn't confirmed it.`,
 		error instanceof LostCallError && `${docsWritten ? 'Further documents' : 'Documents'} may have been stored.`,
 		rowsWithSurplus > 0 &&
 			`${countOf(rowsWithSurplus, 'row')} had more cells than the header, and lost what was in them.`,

@@ -304,7 +304,8 @@ test('a running import tells how far it is, can be stopped, and is the only one'
 	await expect
 		.element(toast)
 		.toHaveTextContent(`Import aborted with the following errors:${'a'.repeat(100)} ${'b'.repeat(79)}… More errors`);
-	await expect.element(toast).toHaveTextContent('2 documents written. 1000 further documents may have been stored');
+	const unsure = "1000 further documents may have been stored: the server hasn't confirmed it.";
+	await expect.element(toast).toHaveTextContent(`2 documents written. ${unsure}`);
 	expect(written).toHaveBeenCalledWith({ ns: 'shop.orders' }, { connectionId: 'a' });
 	expect(findWork()).toEqual([]);
 });
