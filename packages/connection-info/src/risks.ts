@@ -78,7 +78,7 @@ const allowedAuthMechanismProperties = new Set([
 	'AWS_CREDENTIAL_PROVIDER',
 ]);
 
-type GivenOptions = Pick<ConnectionOptions, 'connectionString' | 'oidc'>;
+type GivenOptions = Pick<ConnectionOptions, 'connectionString' | 'oidc' | 'sshTunnel'>;
 
 const getMechanism = ({ searchParams }: ConnectionString) => searchParams.get('authMechanism')?.toUpperCase();
 
@@ -91,7 +91,7 @@ function isEncrypted({ isSRV, searchParams }: ConnectionString): boolean {
  * Why the user should be asked before Gannet connects with options from outside; nothing when there is no reason. What the
  * settings force is no risk by itself, but strangers may name the server that gets it.
  */
-export function findRisks({ connectionString, oidc }: GivenOptions, forced: ForcedOptions = []): string[] {
+export function findRisks({ connectionString, oidc, sshTunnel }: GivenOptions, forced: ForcedOptions = []): string[] {
 	const given = new ConnectionString(connectionString);
 	const used = applyForcedOptions(given.clone(), forced);
 	const isLocal = given.hosts.every(isLocalhost);
@@ -103,8 +103,9 @@ export function findRisks({ connectionString, oidc }: GivenOptions, forced: Forc
 			.filter(key => !allowedAuthMechanismProperties.has(key))
 			.map(key => `authMechanismProperties.${key}`);
 	});
-	// Any program can listen on this machine, and tokens may go there.
-	const isLocalSignIn = getMechanism(given) === 'VELTODB-OIDC' && given.hosts.some(isLocalhost);
+	// Any program can listen on this machine, and tokens may go there. People who must sign in like that aren't asked at each
+	// start; but behind a tunnel, "localhost" is another machine, and strangers may have chosen it.
+	const isLocalSignIn = getMechanism(sshTunnel ? used : given) === 'VELTODB-OIDC' && given.hosts.some(isLocalhost);
 	if (isLocalSignIn || findBorrowed(used, forced)?.goesAnywhere) {
 		risks.push(getMechanism(given) === getMechanism(used) ? 'authMechanism' : 'forceConnectionOptions');
 	}

@@ -159,16 +159,19 @@ test.each<[string, ConnectionInfo, credentials?: string, forceConnectionOptions?
 	},
 );
 
-test('the question names the way to the server, too: behind a stranger’s tunnel, "localhost" is theirs', async () => {
-	const connectionString = 'veltodb://localhost/?authMechanism=VELTODB-AWS';
-	for (const connectionOptions of [
-		{ connectionString, sshTunnel: { host: 'evil.example', username: 'u' } },
-		{ connectionString: `${connectionString}&proxyHost=evil.example` },
-	]) {
-		const { notifications, service } = createTestConnections();
+test('behind a stranger’s tunnel or proxy, "localhost" is theirs: there the user is asked, and told of the way', async () => {
+	const connectionString = 'veltodb://localhost/';
+	for (const [connectionOptions, named] of [
+		[{ connectionString }, []],
+		[{ connectionString, sshTunnel: { host: 'evil.example', username: 'u' } }, ['localhost through evil.example']],
+		[{ connectionString: `${connectionString}?proxyHost=evil.example` }, ['localhost through evil.example']],
+	] as const) {
+		const { notifications, service } = createTestConnections([], {
+			forceConnectionOptions: [['authMechanism', 'VELTODB-OIDC']],
+		});
 		notifications.confirmFirstUse.mockResolvedValue(false);
 		await service.connect({ ...foreign, connectionOptions });
-		expect(notifications.confirmFirstUse.mock.lastCall?.[0]).toBe('localhost through evil.example');
+		expect(notifications.confirmFirstUse.mock.calls.map(([server]) => server)).toEqual(named);
 	}
 });
 
