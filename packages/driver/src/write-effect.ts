@@ -1,3 +1,4 @@
+import { isRetryableWriteCode } from './error-codes';
 import {
 	VeltoClientClosedError,
 	VeltoNetworkError,
@@ -43,7 +44,9 @@ export function noteEffect(error: FailedWrite, writing: Writing = 'at once'): vo
  * server has looked whether it has.
  */
 export function noteRepetition(error: FailedWrite): void {
-	if (!(error instanceof VeltoServerError) || refusedUnseen.has(Number(error.code))) error.effect = 'unsure';
+	const hasLooked =
+		error instanceof VeltoServerError && !isRetryableWriteCode(error.code) && !refusedUnseen.has(Number(error.code));
+	if (!hasLooked) error.effect = 'unsure';
 }
 
 export function getEffect(error: unknown, writing: Writing): WriteEffect | undefined {

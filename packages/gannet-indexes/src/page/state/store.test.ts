@@ -173,6 +173,7 @@ const refused = (code: number) => new VeltoServerError({ code, errmsg: 'refused'
 test.each<[string, Error[], rows: string[]]>([
 	['without an answer', [lost(), lost(), lost()], ['a_1 ready']],
 	['by a refusal before the server looks for the index', [lost(), refused(13)], ['a_1 ready']],
+	['by servers of which none is the primary', [lost(), refused(10107), refused(11602)], ['a_1 ready']],
 	['by a refusal of the index', [lost(), refused(85)], ['a_1 ready', 'a_1 failed']],
 ])('an index that the server lists after all has failed only if it was refused: %s', async (_, failures, expected) => {
 	const activated = activate();
