@@ -10,6 +10,7 @@ export {
 	locationCodesUrl,
 } from './cloud';
 export type * from './connection-info';
+export { describeServer } from './describe-server';
 export { applyForcedOptions, type ForcedOptions, getForcedAtStart } from './forced-options';
 export { withLatestUse } from './latest-use';
 export { findBorrowedCredentials, findRisks } from './risks';

@@ -1,13 +1,11 @@
-import { type ConnectionInfo, findBorrowedCredentials, findRisks, getForcedAtStart } from '@gannet/connection-info';
-import { ConnectionString } from '@gannet/connection-string';
+import {
+	type ConnectionInfo,
+	describeServer,
+	findBorrowedCredentials,
+	findRisks,
+	getForcedAtStart,
+} from '@gannet/connection-info';
 import type { ConnectionsThunk } from './store';
-
-/** What stands behind a tunnel or a proxy is up to whoever runs that: there, "localhost" is another machine. */
-function describeServer({ connectionString, sshTunnel }: ConnectionInfo['connectionOptions']): string {
-	const { hosts, searchParams } = new ConnectionString(connectionString);
-	const way = sshTunnel?.host ?? searchParams.get('proxyHost');
-	return `${hosts.join(', ')}${way ? ` through ${way}` : ''}`;
-}
 
 const sessionKey = (id: string) => `CONNECTION_CONFIRMED:${id}`;
 

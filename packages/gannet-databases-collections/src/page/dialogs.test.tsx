@@ -1,3 +1,4 @@
+import type { ConnectionOptions } from '@gannet/connection-info';
 import { FakeDataService } from '@gannet/data-service-types';
 import { AppRegistry } from '@gannet/gannet-app-registry';
 import { GannetComponentsProvider } from '@gannet/gannet-components/page';
@@ -16,10 +17,17 @@ interface Options {
 	version?: string;
 	topology?: 'Single' | 'ReplicaSetWithPrimary';
 	kmsProviders?: string[];
+	/** What the connection is called */
+	title?: string;
 }
 
 /** Shows the dialogs of a window that is connected to a deployment with the database "shop". */
-async function renderDialogs({ version = '7.0.0', topology = 'Single', kmsProviders = [] }: Options = {}) {
+async function renderDialogs({
+	version = '7.0.0',
+	topology = 'Single',
+	kmsProviders = [],
+	title = 'Production',
+}: Options = {}) {
 	const dataService = new FakeDataService({ shop: { orders: {}, people: {} } });
 	const { answers } = dataService;
 	const calls = {
@@ -47,7 +55,7 @@ async function renderDialogs({ version = '7.0.0', topology = 'Single', kmsProvid
 	const openCollectionWorkspace = vi.fn();
 	const services = {
 		globalAppRegistry,
-		connections: { getDataServiceForConnection: () => dataService, getConnectionById: () => ({ title: 'Production' }) },
+		connections: { getDataServiceForConnection: () => dataService, getConnectionById: () => ({ title }) },
 		instancesManager: { getVeltoDBInstanceForConnection: () => instance },
 		workspaces: { openCollectionWorkspace },
 		track: () => {},
@@ -223,7 +231,9 @@ test.each<[name: string, open: (registry: AppRegistry) => void, text: string, ev
 ])('a %s is dropped when its name is typed, and nothing else', async (kind, open, text, event) => {
 	const { registry, told, dropCollection, dropDatabase } = await renderDialogs();
 	open(registry);
-	await expect.element(dialog).toHaveTextContent(`"${event[1]}"? It is on the connection "Production".`);
+	await expect
+		.element(dialog)
+		.toHaveTextContent(`"${event[1]}"? It is on the connection "Production" to localhost:27017.`);
 	await field(`Type "${text}" to confirm your action`).fill(text.toUpperCase());
 	await expect.element(button(`Drop ${kind}`)).toBeDisabled();
 	await button('Cancel').click();
@@ -236,6 +246,21 @@ test.each<[name: string, open: (registry: AppRegistry) => void, text: string, ev
 	expect([dropCollection.mock.calls, dropDatabase.mock.calls]).toEqual(
 		kind === 'Collection' ? [[['shop.a$b']], []] : [[], [['shop']]],
 	);
+});
+
+test.each<[title: string, options: ConnectionOptions, place: string]>([
+	['prod:27017', { connectionString: 'veltodb://u:SECRET@staging:27017/' }, '"prod:27017" to staging:27017.'],
+	['a:1,b:2', { connectionString: 'veltodb://a:1,b:2/?replicaSet=rs0' }, '"a:1,b:2".'],
+	[
+		'localhost',
+		{ connectionString: 'veltodb://localhost/', sshTunnel: { host: 'bastion', username: 'u', password: 'SECRET' } },
+		'"localhost" to localhost through bastion.',
+	],
+])('the question before a drop names the server where "%s" does not', async (title, options, place) => {
+	const { dataService, registry } = await renderDialogs({ title });
+	dataService.getConnectionOptions = () => options;
+	registry.emit('open-drop-database', 'shop', about);
+	await expect.element(dialog).toHaveTextContent(`"shop"? It is on the connection ${place}Type "shop"`);
 });
 
 test('a drop that takes long or fails says so', async () => {

@@ -1,3 +1,5 @@
+import { describeServer } from '@gannet/connection-info';
+import type { DataService } from '@gannet/data-service-types';
 import type { AppRegistry, PluginHelpers } from '@gannet/gannet-app-registry';
 import { closeToast, openToast, showConfirmation } from '@gannet/gannet-components/page';
 import type { ConnectionsService } from '@gannet/gannet-connections/page';
@@ -25,8 +27,7 @@ export function activateDropNamespace(
 	{ connections, globalAppRegistry, track }: Services,
 	{ on, signal, cleanup }: PluginHelpers,
 ) {
-	async function drop({ connectionId, database, collection }: Target) {
-		const dataService = connections.getDataServiceForConnection(connectionId);
+	async function drop(dataService: DataService, { connectionId, database, collection }: Target) {
 		if (collection === undefined) {
 			await dataService.dropDatabase(database);
 			globalAppRegistry.emit('database-dropped', database, { connectionId });
@@ -42,13 +43,17 @@ export function activateDropNamespace(
 		const kind = collection === undefined ? 'Database' : 'Collection';
 		const name = kind.toLowerCase();
 		const namespace = collection === undefined ? database : `${database}.${collection}`;
-		// The question names the connection, too: other servers often have the same names.
+		const dataService = connections.getDataServiceForConnection(connectionId);
+		// The question names the connection, too: other servers often have the same names. It may itself be called after the
+		// address of another server, to which it led before.
 		const { title } = connections.getConnectionById(connectionId) ?? {};
+		const server = describeServer(dataService.getConnectionOptions());
+		const place = title === server.replaceAll(', ', ',') ? `"${title}"` : `"${title}" to ${server}`;
 		track('Screen', { name: `drop_${name}_modal` });
 		const isConfirmed = await showConfirmation({
 			variant: 'danger',
 			title: `Drop ${kind}?`,
-			description: `Are you sure you want to drop ${name} "${namespace}"?${title ? ` It is on the connection "${title}".` : ''}`,
+			description: `Are you sure you want to drop ${name} "${namespace}"?${title ? ` It is on the connection ${place}.` : ''}`,
 			requiredInputText: collection ?? database,
 			buttonText: `Drop ${kind}`,
 			signal,
@@ -62,7 +67,7 @@ export function activateDropNamespace(
 			patience,
 		);
 		try {
-			await drop(target);
+			await drop(dataService, target);
 			openToast('drop-namespace-success', {
 				title: `${kind} "${namespace}" dropped`,
 				variant: 'success',
