@@ -159,6 +159,7 @@ export { type InsightSignal, PerformanceSignals } from './insights/performance-s
 export { SignalPopover } from './insights/signal-popover';
 export { type FocusRingOptions, focusRing, useFocusRing } from './interaction/focus-ring';
 export { isField } from './interaction/is-field';
+export { onlyNewPresses } from './interaction/only-new-presses';
 export { rafraf } from './interaction/rafraf';
 export { useComplaintAfterPause } from './interaction/use-complaint-after-pause';
 export { useDefaultAction } from './interaction/use-default-action';

@@ -672,7 +672,12 @@ test('a bulk update says what it is for and what nobody knows, takes what is typ
 	const dialog = screen.getByRole('dialog', { name: 'Update 100 documents' });
 	await expect.element(dialog.getByText(/The query bar says something else by now/)).toBeVisible();
 	await expect.element(dialog.getByText(/took too long/)).toBeVisible();
-	await expect.element(dialog.getByTestId('update-button')).not.toHaveAttribute('aria-disabled', 'true');
+	const update = dialog.getByTestId('update-button');
+	await expect.element(update).not.toHaveAttribute('aria-disabled', 'true');
+	// A double click on a saved update opens the dialog, and may end on this button.
+	const updateMany = vi.spyOn(dataService, 'updateMany');
+	update.element().dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail: 2 }));
+	expect(updateMany).not.toHaveBeenCalled();
 	await userEvent.keyboard('{Escape}');
 	await expect.element(dialog).not.toBeInTheDocument();
 

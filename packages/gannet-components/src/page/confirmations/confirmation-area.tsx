@@ -1,5 +1,6 @@
 import { css } from '@gannet/kit/page';
 import { createContext, type ReactNode, useContext, useLayoutEffect, useState } from 'react';
+import { onlyNewPresses } from '../interaction/only-new-presses';
 import { ConfirmationModal } from '../wrappers/confirmation-modal';
 import { type Confirmation, showConfirmationsWith } from './confirmations';
 
@@ -31,8 +32,8 @@ function CurrentConfirmation() {
 			confirmButtonProps={{
 				className: request.hideConfirmButton ? hiddenStyle : undefined,
 				children: request.buttonText,
-				// The second click of a double click was meant for what stood here before the question.
-				onClick: ({ detail }) => detail > 1 || answer(true),
+				onClick: () => answer(true),
+				...onlyNewPresses,
 				...request.confirmButtonProps,
 			}}
 			cancelButtonProps={{

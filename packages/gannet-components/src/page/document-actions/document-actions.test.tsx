@@ -93,11 +93,28 @@ test('Ctrl+Enter updates from anywhere in the card, but overwrites nothing that 
 	await vi.waitFor(() => expect(status()).toBe('Modified'));
 	await press('{Enter}');
 	expect(onUpdate).not.toHaveBeenCalled();
-	await press('{Control>}{Enter}{/Control}');
+	await press('{Control>}{Enter>3/}{/Control}');
 	document.onUpdateBlocked();
 	await vi.waitFor(() => expect(status()).toBe('UpdateBlocked'));
 	await press('{Control>}{Enter}{/Control}');
 	expect(onUpdate.mock.calls).toEqual([[false]]);
+});
+
+test('what others have written is replaced only by a press of its own', async () => {
+	const document = new Document({ a: 1 });
+	const { onUpdate } = await showFooter(document);
+	onUpdate.mockImplementation(() => document.onUpdateBlocked());
+	document.get('a')?.edit(2);
+	await button('Update').click();
+	const secondClick = new MouseEvent('click', { bubbles: true, cancelable: true, detail: 2 });
+	button('Replace').element().dispatchEvent(secondClick);
+
+	document.get('a')?.edit(3);
+	await expect.element(button('Update')).toBeVisible();
+	(button('Update').element() as HTMLElement).focus();
+	await userEvent.keyboard('{Enter>3/}');
+	await expect.element(button('Replace')).toBeVisible();
+	expect(onUpdate.mock.calls).toEqual([[false], [false]]);
 });
 
 test('a new update within two seconds of the last keeps the footer', async () => {

@@ -2,6 +2,7 @@ import type { Document } from '@gannet/document-model';
 import { css, cx, fontFamilies, palette, spacing, textScales } from '@gannet/kit/page';
 import { type RefObject, useEffect, useEffectEvent, useId, useRef } from 'react';
 import { showErrorDetails } from '../confirmations/prompts';
+import { onlyNewPresses } from '../interaction/only-new-presses';
 import { useFocusOnChange } from '../interaction/use-focus-in-place';
 import { useDarkMode } from '../theme/dark-mode';
 import { Button } from '../wrappers/links';
@@ -93,7 +94,7 @@ function useUpdateKey(bar: RefObject<HTMLElement | null>, isShown: boolean, onPr
 		if (event.key !== 'Enter' || event.isComposing || !(event.ctrlKey || event.metaKey)) return;
 		event.preventDefault();
 		event.stopPropagation();
-		onPress();
+		if (!event.repeat) onPress();
 	});
 	useEffect(() => {
 		const { current } = bar;
@@ -150,7 +151,7 @@ export function DocumentEditActionsFooter({
 				{error?.message ?? messages[status]}
 			</div>
 			{!status.endsWith('Success') && (
-				<div className={buttonsStyle}>
+				<div className={buttonsStyle} {...onlyNewPresses}>
 					{error?.details !== undefined && (
 						<Button
 							size="xsmall"

@@ -15,6 +15,7 @@ import {
 	ModalFooter,
 	ModalFooterButton,
 	ModalHeader,
+	onlyNewPresses,
 	SpinLoader,
 	spacing,
 } from '@gannet/gannet-components/page';
@@ -116,6 +117,7 @@ export function BulkUpdateModal({ namespace }: { namespace: string }) {
 					disabled={hasError}
 					data-testid="update-button"
 					onClick={() => void runBulkUpdate()}
+					{...onlyNewPresses}
 				>
 					{title}
 				</ModalFooterButton>

@@ -8,6 +8,7 @@ import {
 	KeylineCard,
 	Language,
 	Overline,
+	onlyNewPresses,
 	showConfirmation,
 	spacing,
 	useFormattedDate,
@@ -90,8 +91,8 @@ function QueryCard({ query, title, actions, onAction, onApply, onClose, form }: 
 						<button type="button" className={titleStyle} aria-disabled={isDisabled}>
 							{title}
 						</button>
-						{/* The second click of a double click is dropped: after one that takes its card away, it would meet the next. */}
-						<div data-actions onClickCapture={event => event.detail > 1 && event.stopPropagation()}>
+						{/* When a card goes, the next one comes to stand in its place. */}
+						<div data-actions {...onlyNewPresses}>
 							<ItemActionGroup
 								actions={(isUpdate && !isDisabled ? (['open', ...actions] as const) : actions).map(action => ({
 									action,
