@@ -1,4 +1,4 @@
-import { chmod, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { chmod, link, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import {
@@ -161,10 +161,10 @@ describe('text that is no UTF-8', () => {
 	broken[broken.length - 4] = 0xff;
 
 	test.each([
-		[json, '[{\n  "_id": 7,\n  "a": "x\ufffd\ufffd"\n}]'],
-		[csv, '_id,a\n7,x\ufffd\ufffd\n'],
-	])('%j', async (format, text) => {
-		const message = "The document with the _id 7 can't be exported: Text is not valid UTF-8 (at byte 20)";
+		[json, '[{\n  "_id": 7,\n  "a": "x\ufffd\ufffd"\n}]', '. The file is incomplete.'],
+		[csv, '_id,a\n7,x\ufffd\ufffd\n', ''],
+	])('%j', async (format, text, remark) => {
+		const message = `The document with the _id 7 can't be exported: Text is not valid UTF-8 (at byte 20)${remark}`;
 		// There was no file that could be "as it was".
 		await expect(exportAll([broken], format)).rejects.toMatchObject({ message });
 		const client = { options: { enableUtf8Validation: false } };
@@ -197,11 +197,30 @@ describe('the file', () => {
 	test('holds what was written until the export failed, unless its window or connection has gone', async () => {
 		const controller = new AbortController();
 		const close = () => controller.abort(new Error('The connection was closed'));
-		await expect(exportAll([{ a: 1 }, { a: 2 }, close, { a: 3 }], json, {}, controller)).rejects.toThrow('closed');
+		await expect(exportAll([{ a: 1 }, { a: 2 }, close, { a: 3 }], json, {}, controller)).rejects.toThrow(/closed$/);
 		expect(await readdir(folder)).toEqual([]);
-		await expect(exportAll([{ a: 1 }, { a: 2 }, fail], json)).rejects.toThrow(/^not authorised$/);
+		const message = 'not authorised. The file is incomplete.';
+		await expect(exportAll([{ a: 1 }, { a: 2 }, fail], json)).rejects.toMatchObject({ message });
 		expect(await readdir(folder)).toEqual(['file']);
 		expect(await readFile(filePath, 'utf8')).toBe('[{\n  "a": 1\n},\n{\n  "a": 2\n}]');
+	});
+
+	test('is left to another export that has finished it before this one fails', async () => {
+		const finishOther = () => writeFile(filePath, 'complete');
+		await expect(exportAll([{ a: 1 }, { a: 2 }, finishOther, fail], json)).rejects.toThrow(/^not authorised$/);
+		expect([await readFile(filePath, 'utf8'), await readdir(folder)]).toEqual(['complete', ['file']]);
+	});
+
+	test('is told as incomplete where it had to be written in place, whatever ends the export', async () => {
+		await writeFile(filePath, 'older');
+		await link(filePath, join(folder, 'other name'));
+		const controller = new AbortController();
+		const close = () => controller.abort(new Error('The connection was closed'));
+		for (const end of [fail, close]) {
+			const exporting = exportAll([{ a: 1 }, { a: 2 }, end, { a: 3 }], json, {}, controller);
+			await expect(exporting).rejects.toThrow(/\. The file is incomplete\.$/);
+			expect(await readFile(filePath, 'utf8')).toMatch(/^\[{\n {2}"a": 1\n}/);
+		}
 	});
 
 	test("that can't be written is refused before anything starts", async () => {

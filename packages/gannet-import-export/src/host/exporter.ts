@@ -1,3 +1,4 @@
+import { access } from 'node:fs/promises';
 import { isInternalFieldKey } from '@gannet/document-model';
 import type { FindCursor } from '@gannet/driver/host';
 import { Replacement } from '@gannet/gannet-user-data/host';
@@ -28,6 +29,7 @@ export const createExporter = (dataServices: Pick<DataServices, 'get'>): Exporte
 
 	async exportDocuments(request, { signal, onStart, onProgress }) {
 		const target = await Replacement.open(request.filePath);
+		const wasThere = await isThere(target);
 		const report = throttle(onProgress, 1000);
 		try {
 			onStart();
@@ -46,9 +48,11 @@ export const createExporter = (dataServices: Pick<DataServices, 'get'>): Exporte
 			return result;
 		} catch (reason) {
 			const error = reason as Error;
-			if (target.isUntouched) error.message = `${error.message.replace(/[^.!?]$/, '$&.')} The file is as it was.`;
-			// Where there was no file, a part is better than none.
-			else if (!signal.aborted) await target.finish().catch(() => {});
+			let state: string | undefined;
+			if (target.isUntouched) state = 'The file is as it was.';
+			// A file that was there before has been written in place.
+			else if (wasThere || (!signal.aborted && (await leavePart(target)))) state = 'The file is incomplete.';
+			if (state) error.message = `${error.message.replace(/[^.!?]$/, '$&.')} ${state}`;
 			throw error;
 		} finally {
 			report.flush();
@@ -56,6 +60,20 @@ export const createExporter = (dataServices: Pick<DataServices, 'get'>): Exporte
 		}
 	},
 });
+
+const isThere = ({ path }: Replacement): Promise<boolean> =>
+	access(path).then(
+		() => true,
+		() => false,
+	);
+
+/** Where there was no file, a part is better than none, but not than what another export has put there meanwhile. */
+async function leavePart(target: Replacement): Promise<boolean> {
+	await target.file.sync().catch(() => {}); // takes long on a slow disk, and the other one may end meanwhile
+	if (await isThere(target)) return false;
+	await target.finish().catch(() => {});
+	return isThere(target);
+}
 
 /** Documents come as the server has sent them. */
 function openCursor(service: HostDataService, { ns, aggregation, query }: ExportRequest, signal: AbortSignal) {
