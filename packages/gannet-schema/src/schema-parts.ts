@@ -4,7 +4,8 @@ import type { AnalyzedField, AnalyzedSchema, AnalyzedType } from '@gannet/veltod
  * A schema can hold a million values. They cross in parts, or the window would stand still for as long as it takes to
  * read them: first everything else, then the values of one type after the other.
  */
-export type SchemaPart = AnalyzedSchema | (unknown[] | undefined)[];
+export type SchemaPart = AnalyzedSchema | TypeContent[];
+type TypeContent = Pick<AnalyzedType, 'values' | 'frequentTexts'>;
 
 /** Takes a few milliseconds to read. */
 const valuesInPart = 10_000;
@@ -25,19 +26,21 @@ function* withInnerTypes(types: readonly AnalyzedType[]): Generator<AnalyzedType
 const outlineFields = (fields: readonly AnalyzedField[]): AnalyzedField[] =>
 	fields.map(field => ({ ...field, types: field.types.map(outlineType) }));
 
-const outlineType = ({ values: _values, types, fields, ...type }: AnalyzedType): AnalyzedType => ({
+const outlineType = ({ types, fields, ...type }: AnalyzedType): AnalyzedType => ({
 	...type,
+	values: undefined,
+	frequentTexts: undefined,
 	...(types && { types: types.map(outlineType) }),
 	...(fields && { fields: outlineFields(fields) }),
 });
 
 export async function* splitSchema({ count, fields }: AnalyzedSchema): AsyncGenerator<SchemaPart> {
 	yield { count, fields: outlineFields(fields) };
-	let part: (unknown[] | undefined)[] = [];
+	let part: TypeContent[] = [];
 	let size = 0;
-	for (const { values } of typesIn(fields)) {
-		part.push(values);
-		size += values?.length ?? 0;
+	for (const { values, frequentTexts } of typesIn(fields)) {
+		part.push({ values, frequentTexts });
+		size += (values?.length ?? 0) + (frequentTexts?.length ?? 0);
 		if (size < valuesInPart) continue;
 		yield part;
 		part = [];
@@ -57,10 +60,7 @@ export async function joinSchema(parts: AsyncIterable<SchemaPart>, signal?: Abor
 			types = typesIn(schema.fields);
 			continue;
 		}
-		for (const values of part) {
-			const { value: type } = types.next();
-			if (type && values) type.values = values;
-		}
+		for (const content of part) Object.assign(types.next().value, content);
 	}
 	return schema;
 }

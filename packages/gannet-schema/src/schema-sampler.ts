@@ -5,7 +5,7 @@ import type { SchemaMetadata } from './schema-metadata';
 import type { SchemaPart } from './schema-parts';
 
 interface SchemaSampleOptions
-	extends Pick<SchemaOptions, 'signal' | 'storedValuesLengthLimit' | 'distinctFieldsAbortThreshold'>,
+	extends Pick<SchemaOptions, 'signal' | 'storedValuesLengthLimit' | 'countTexts' | 'distinctFieldsAbortThreshold'>,
 		Pick<AggregateOptions, 'maxTimeMS' | 'collation' | 'hint'> {}
 
 /** JSON Schema for tools, for the server's validators, with statistics and values, and the analysis itself. */

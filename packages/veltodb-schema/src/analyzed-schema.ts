@@ -1,6 +1,7 @@
 import { EJSON, ObjectId } from '@gannet/bson';
 import type { Sample } from './sample';
 import type { FieldEntry, TypeEntry } from './schema-tree';
+import type { CountedText, TextCounts } from './text-counts';
 
 export interface AnalyzedSchema {
 	/** Documents analysed. */
@@ -38,6 +39,8 @@ export interface AnalyzedType {
 	values?: unknown[];
 	/** The texts among the values that were cut, by their places. Those that were the same text have the same mark. */
 	cutTexts?: Record<number, string>;
+	/** If asked for, and the sample has a text twice: the most frequent of all texts, at most 100. */
+	frequentTexts?: CountedText[];
 	/** The kind of value, also where `name` is a semantic type. */
 	bsonType: string;
 	/** Of lists: what their elements are. */
@@ -98,21 +101,28 @@ function describeType(type: TypeEntry, total: number): AnalyzedType {
 		count,
 		probability: count / total,
 		...(name === 'Null' && { unique: 1, hasDuplicates: true }),
-		...(type.sample && describeSample(type.sample)),
+		...(type.sample && describeSample(type.sample, type.texts)),
 		bsonType,
 		...(type.types && type.lengths && describeLists(type.types, type.lengths)),
 		...(type.fields && { fields: describeFields(type.fields, count) }),
 	};
 }
 
-function describeSample({ values, cutTexts }: Sample) {
+function describeSample({ values, cutTexts }: Sample, texts?: TextCounts) {
 	const keys = new Set();
 	for (const [place, value] of values.entries()) {
 		const mark = cutTexts?.[place];
 		// With its mark a text that was cut is longer than any whole one.
 		keys.add(mark ? value + mark : distinctKey(value));
 	}
-	return { unique: keys.size, hasDuplicates: keys.size !== values.length, values, ...(cutTexts && { cutTexts }) };
+	const hasDuplicates = keys.size !== values.length;
+	return {
+		unique: keys.size,
+		hasDuplicates,
+		values,
+		...(cutTexts && { cutTexts }),
+		...(hasDuplicates && texts && { frequentTexts: texts.getMostFrequent(100) }),
+	};
 }
 
 function describeLists(types: Map<string, TypeEntry>, lengths: number[]) {

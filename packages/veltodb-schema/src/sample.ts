@@ -39,12 +39,12 @@ function shorten(value: unknown, limit: number): unknown {
 }
 
 /** Leaves no half of a character at the end. */
-function shortenText(text: string, limit: number): string {
+export function shortenText(text: string, limit: number): string {
 	return text.length > limit ? text.slice(0, Math.max(0, limit)).replace(/[\ud800-\udbff]$/, '') : text;
 }
 
 /** Length and two sums over the whole text: two texts of one sample will hardly ever share them. */
-function markOf(text: string): string {
+export function markOf(text: string): string {
 	let first = 17;
 	let second = 23;
 	for (let index = 0; index < text.length; index++) {

@@ -118,6 +118,27 @@ test('keeps a bounded sample of bounded values', async () => {
 	expect(typesOf(await parseSchema([values], { storeValues: false }), 'text')[0]).not.toHaveProperty('unique');
 });
 
+test('counts texts that are frequent anywhere among thousands of others', async () => {
+	const long = 'x'.repeat(20);
+	const texts = Array.from(
+		{ length: 4000 },
+		(_, i) => [`${i}`, i < 2000 ? 'Lyon' : `${long}1`, `${i}`, `${long}2`][i % 4],
+	);
+	const source = texts.map(text => ({ text, single: text + Math.random() }));
+	const options = { storedValuesLengthLimit: 20, countTexts: true };
+	const schema = await parseSchema(source, options);
+	const { frequentTexts } = typesOf(schema, 'text')[0];
+	expect(frequentTexts).toHaveLength(100);
+	expect(frequentTexts?.slice(0, 4)).toEqual([
+		{ text: long, isCut: true, count: 1000 },
+		{ text: 'Lyon', isCut: false, count: 500 },
+		{ text: long, isCut: true, count: 500 },
+		{ text: expect.any(String), isCut: false, count: 1 },
+	]);
+	expect(typesOf(schema, 'single')[0]).not.toHaveProperty('frequentTexts');
+	expect(typesOf(await parseSchema(source), 'text')[0]).not.toHaveProperty('frequentTexts');
+});
+
 test('names values by their meaning when asked to', async () => {
 	const source = [{ a: 'Write to ann.b@example.com!', b: 'a@b', c: { x: 1 } }];
 	const isPoint = (value: unknown, path: string[]) => path[0] === 'c' && typeof value === 'object';

@@ -6,6 +6,7 @@ import { Sample } from './sample';
 import { documentsOf } from './schema-stats';
 import type { FieldEntry, TypeEntry } from './schema-tree';
 import { chooseSemanticTypes, type SemanticTest } from './semantic-types';
+import { TextCounts } from './text-counts';
 
 export interface SchemaOptions {
 	/** Names values by their meaning: all that are built in, or those set here; functions are tests of the caller's own. */
@@ -14,6 +15,8 @@ export interface SchemaOptions {
 	storeValues?: boolean;
 	/** Longer texts and binaries are cut before they are kept; 10,000 characters or bytes by default. */
 	storedValuesLengthLimit?: number;
+	/** Also tells how frequent texts are of which the sample has some twice; false by default. */
+	countTexts?: boolean;
 	/** Fails when there are more fields than this, those at all levels counted. */
 	distinctFieldsAbortThreshold?: number;
 	/** Looked at before each document. */
@@ -103,7 +106,9 @@ export class SchemaAnalyzer {
 		}
 		type.count++;
 		type.lengths?.push((value as unknown[]).length);
-		type.sample?.offer(value, this.#options.storedValuesLengthLimit ?? 10_000);
+		const { storedValuesLengthLimit = 10_000 } = this.#options;
+		type.sample?.offer(value, storedValuesLengthLimit);
+		type.texts?.add(value as string, storedValuesLengthLimit);
 		return type;
 	}
 
@@ -111,7 +116,10 @@ export class SchemaAnalyzer {
 		if (name === 'Array') return { types: new Map(), lengths: [] };
 		if (name === 'Document') return { fields: new Map() };
 		if (name === 'Null' || this.#options.storeValues === false) return {};
-		return { sample: new Sample(['String', 'Binary', 'Code'].includes(bsonType) ? 100 : 10_000) };
+		return {
+			sample: new Sample(['String', 'Binary', 'Code'].includes(bsonType) ? 100 : 10_000),
+			...(this.#options.countTexts && bsonType === 'String' && { texts: new TextCounts() }),
+		};
 	}
 
 	#takeStep(): boolean {

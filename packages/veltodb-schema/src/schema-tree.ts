@@ -1,4 +1,5 @@
 import type { Sample } from './sample';
+import type { TextCounts } from './text-counts';
 
 /** What the analyzer gathers while documents arrive: each field with its types, each type with what it holds. */
 export interface FieldEntry {
@@ -20,4 +21,6 @@ export interface TypeEntry {
 	fields?: Map<string, FieldEntry>;
 	/** Of everything else. */
 	sample?: Sample;
+	/** Of texts, if asked for. */
+	texts?: TextCounts;
 }

@@ -28,7 +28,12 @@ export default [
 		aim: 8,
 		run: () =>
 			compare(
-				() => analyzeDocuments(decode(), { storedValuesLengthLimit: 100, distinctFieldsAbortThreshold: 1000 }),
+				() =>
+					analyzeDocuments(decode(), {
+						storedValuesLengthLimit: 100,
+						countTexts: true,
+						distinctFieldsAbortThreshold: 1000,
+					}),
 				decode,
 			),
 	},

@@ -69,17 +69,23 @@ test('the schema of a sample crosses whole, with typed numbers, and without what
 
 test('long texts that begin alike are told apart', async () => {
 	const beginning = 'x'.repeat(100);
-	const texts = ['a', 'b', 'a', ''].map(end => beginning + end);
+	const texts = ['a', 'b', 'a', 'a', 'b', ''].map(end => beginning + end);
 	const { id, sampler } = await openSampler(texts.map((text, _id) => ({ _id, text })));
-	const sampled = await sampler.sampleSchema(id, 'shop.orders', {}, { storedValuesLengthLimit: 100 });
+	const options = { storedValuesLengthLimit: 100, countTexts: true };
+	const sampled = await sampler.sampleSchema(id, 'shop.orders', {}, options);
 	const { fields } = await joinSchema(await sampler.readSchema(sampled.id));
-	const { values, unique, cutTexts } = fields[1]?.types[0] ?? {};
-	expect([values, unique]).toEqual([Array(4).fill(beginning), 3]);
+	const { values, unique, cutTexts, frequentTexts } = fields[1]?.types[0] ?? {};
+	expect([values, unique]).toEqual([Array(6).fill(beginning), 3]);
+	expect(frequentTexts).toEqual([
+		{ text: beginning, isCut: true, count: 3 },
+		{ text: beginning, isCut: true, count: 2 },
+		{ text: beginning, isCut: false, count: 1 },
+	]);
 	const marks = Object.values(cutTexts ?? {});
-	expect([marks.length, new Set(marks).size]).toEqual([3, 2]);
+	expect([marks.length, new Set(marks).size]).toEqual([5, 2]);
 	for await (const text of await sampler.formatSchema(sampled.id, 'legacyJSON')) {
 		expect(JSON.parse(text).fields[1].types[0]).toMatchObject({ unique: 3, values });
-		expect(text).not.toContain('cutTexts');
+		expect(text).not.toMatch(/cutTexts|frequentTexts/);
 	}
 });
 

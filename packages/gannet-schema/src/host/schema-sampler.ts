@@ -22,19 +22,20 @@ const converters: Record<SchemaFormat, Converter> = {
 	expandedJSON: (accessor, options) => accessor.getExpandedJSONSchema(options),
 	legacyJSON: async accessor => {
 		const { count, fields } = await accessor.getInternalSchema();
-		return { count, fields: withoutMarks(fields) };
+		return { count, fields: exportFields(fields) };
 	},
 };
 
-/** The marks of cut texts tell nothing outside of the Schema tab. */
-const withoutMarks = (fields: AnalyzedField[]): AnalyzedField[] =>
-	fields.map(field => ({ ...field, types: field.types.map(withoutMark) }));
+/** What only the charts of the Schema tab need is left out. */
+const exportFields = (fields: AnalyzedField[]): AnalyzedField[] =>
+	fields.map(field => ({ ...field, types: field.types.map(exportType) }));
 
-const withoutMark = (type: AnalyzedType): AnalyzedType => ({
+const exportType = (type: AnalyzedType): AnalyzedType => ({
 	...type,
 	cutTexts: undefined,
-	...(type.types && { types: type.types.map(withoutMark) }),
-	...(type.fields && { fields: withoutMarks(type.fields) }),
+	frequentTexts: undefined,
+	...(type.types && { types: type.types.map(exportType) }),
+	...(type.fields && { fields: exportFields(type.fields) }),
 });
 
 async function* splitText(text: string) {

@@ -1,7 +1,7 @@
 import type { AggregateOptions, DataService, SampleQuery } from '@gannet/data-service-types';
 import type { Logger } from '@gannet/gannet-logging';
 import { capMaxTimeMSAtPreferenceLimit, type PreferencesAccess } from '@gannet/gannet-preferences-model';
-import type { AnalyzedSchema } from '@gannet/veltodb-schema';
+import type { AnalyzedSchema, SchemaOptions } from '@gannet/veltodb-schema';
 import { joinSchema, type SchemaFormat, type SchemaMetadata, type SchemaSampler } from '..';
 
 /** An analysis gives up when a collection has more fields, those at all levels counted. */
@@ -20,6 +20,12 @@ export interface AnalysisServices {
 	preferences: Pick<PreferencesAccess, 'getPreferences'>;
 }
 
+interface AnalysisOptions
+	extends Pick<AggregateOptions, 'maxTimeMS' | 'collation' | 'hint'>,
+		Pick<SchemaOptions, 'countTexts'> {
+	signal: AbortSignal;
+}
+
 /** What the window's host has found out, and keeps until it is released. */
 export interface SchemaAnalysis {
 	readonly metadata: SchemaMetadata;
@@ -34,7 +40,7 @@ export async function analyzeSchema(
 	{ schemaSampler, dataService, logger, preferences }: AnalysisServices,
 	ns: string,
 	query: SampleQuery,
-	{ signal, ...options }: Pick<AggregateOptions, 'maxTimeMS' | 'collation' | 'hint'> & { signal: AbortSignal },
+	{ signal, ...options }: AnalysisOptions,
 ): Promise<SchemaAnalysis> {
 	const { log, veltoLogId, debug } = logger;
 	log.info(veltoLogId(1_001_000_089), 'Schema', 'Starting schema analysis', { ns });

@@ -29,7 +29,7 @@ const documents = Array.from({ length: 60 }, (_, index) => ({
 
 /** Analyses the documents as the host does. */
 function createSampler(documents: Document[]): SchemaSampler {
-	const schema = parseSchema(documents);
+	const schema = parseSchema(documents, { countTexts: true });
 	return {
 		sampleSchema: async () => ({ id: 1, metadata: calculateSchemaMetadata(await schema) }),
 		readSchema: async () => splitSchema(await schema),
@@ -145,6 +145,17 @@ test('values are put into the filter by pointer and keyboard, and charts show wh
 	expect(filter.element().textContent).toBe(before);
 	await screen.getByRole('button', { name: 'Add City' }).first().click();
 	await expectFilter('"place.city":"City');
+});
+
+test('a text has its share of all values, also when rarer ones have no bar', async () => {
+	const documents = Array.from({ length: 500 }, (_, index) => ({ city: index % 4 ? `City ${index}` : 'Lyon' }));
+	const { screen, analyze } = await open({ sampler: createSampler(documents) });
+	await analyze();
+	const cities = screen.getByRole('listbox', { name: 'Values of city' });
+	await cities.getByRole('option', { name: 'Lyon' }).hover();
+	await expect.element(screen.getByRole('tooltip')).toHaveTextContent('Lyon25%');
+	expect(cities.getByRole('option').elements()).toHaveLength(100);
+	await expect.element(screen.getByText('12.5%')).toBeVisible();
 });
 
 test('after a look at another tab the fields stand where they were, as far open as they were', async () => {
@@ -263,7 +274,7 @@ test('what Documents would show is what is analysed', async () => {
 	await expect.poll(() => sampleSchema.mock.calls.length).toBe(1);
 	const [, , query, options] = sampleSchema.mock.calls[0];
 	expect(query).toMatchObject({ query: { size: 1 }, sort: { _id: -1 }, skip: 3, limit: 10 });
-	expect(options).toMatchObject({ collation: { locale: 'de' }, hint: { size: 1 } });
+	expect(options).toMatchObject({ collation: { locale: 'de' }, hint: { size: 1 }, countTexts: true });
 });
 
 test('the menu shares the schema the way that the user has chosen', async () => {

@@ -7,6 +7,8 @@ import { createPercentFormat } from './percentages';
 
 interface BarChartProps {
 	bars: readonly Bar[];
+	/** What their shares are parts of, if they don't make up the whole. */
+	total?: number;
 	width: number;
 	height: number;
 	/** Texts below the bars, by their places. */
@@ -74,9 +76,9 @@ interface BarsProps extends BarChartProps {
 	getProps?: (index: number) => { coverage?: Coverage; option: object };
 }
 
-function Bars({ bars, width, height, hasGround, getProps }: BarsProps) {
+function Bars({ bars, total, width, height, hasGround, getProps }: BarsProps) {
 	const place = useBands(bars.length, width);
-	const hints = useMemo(() => explainBars(bars), [bars]);
+	const hints = useMemo(() => explainBars(bars, total), [bars, total]);
 	const getFill = useFill();
 	const ground = useThemed(groundColors);
 	const highest = Math.max(...bars.map(({ count }) => count), 1);
@@ -116,9 +118,8 @@ function Captions({ bars, width, height, captions, isCentred }: BarChartProps) {
 }
 
 /** The largest share, half of it and none, left of the chart. */
-function Legend({ bars, width, height }: BarChartProps) {
+function Legend({ bars, total = countAll(bars), width, height }: BarChartProps) {
 	const line = useThemed(lineColors);
-	const total = countAll(bars);
 	if (!total) return;
 	const largest = (Math.max(...bars.map(({ count }) => count)) / total) * 100;
 	const format = createPercentFormat(largest);

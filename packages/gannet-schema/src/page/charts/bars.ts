@@ -56,28 +56,26 @@ function compareNumbers(a: unknown, b: unknown): number {
 export const countAll = (bars: readonly Bar[]) => bars.reduce((sum, { count }) => sum + count, 0);
 
 /** One bar for each key, in the order in which the keys first occur. */
-function countBy<T>(
-	values: readonly T[],
-	keyOf: (value: T, place: number) => string,
-	toBar: (value: T, place: number) => Omit<Bar, 'count'>,
+function countBy(
+	values: readonly unknown[],
+	keyOf: (value: unknown) => string,
+	toBar: (value: unknown) => Omit<Bar, 'count'>,
 ) {
 	const bars = new Map<string, Bar>();
-	for (const [place, value] of values.entries()) {
-		const key = keyOf(value, place);
+	for (const value of values) {
+		const key = keyOf(value);
 		const bar = bars.get(key);
 		if (bar) bar.count++;
-		else bars.set(key, { ...toBar(value, place), count: 1 });
+		else bars.set(key, { ...toBar(value), count: 1 });
 	}
 	return [...bars.values()];
 }
 
 /** The most frequent text first. */
-export const countTexts = ({ values = [], cutTexts = {} }: AnalyzedType): Bar[] =>
-	countBy(
-		values as string[],
-		(text, place) => text + (cutTexts[place] ?? ''),
-		(text, place) => (cutTexts[place] ? { label: `${text}…` } : { label: text, choice: { value: text } }),
-	).sort((a, b) => b.count - a.count);
+export const toTextBars = ({ frequentTexts = [] }: AnalyzedType): Bar[] =>
+	frequentTexts.map(({ text, isCut, count }) =>
+		isCut ? { label: `${text}…`, count } : { label: text, count, choice: { value: text } },
+	);
 
 export const countBooleans = ({ values = [] }: AnalyzedType): Bar[] =>
 	[true, false].map(value => ({

@@ -38,9 +38,8 @@ const ChartContext = createContext<ChartContextValue>({ explain() {}, stripesId:
 export const useChart = () => useContext(ChartContext);
 
 /** Elements with these two attributes have a tooltip. */
-export function explainBars(bars: readonly Bar[]) {
-	const total = countAll(bars) || 1;
-	const toShare = (count: number) => (count / total) * 100;
+export function explainBars(bars: readonly Bar[], total = countAll(bars)) {
+	const toShare = (count: number) => (count / (total || 1)) * 100;
 	const format = createPercentFormat(Math.max(...bars.map(({ count }) => toShare(count)), 0) || 100);
 	return bars.map(({ label, count }) => ({ 'data-label': shorten(label), 'data-share': format(toShare(count)) }));
 }

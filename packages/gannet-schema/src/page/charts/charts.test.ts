@@ -1,14 +1,14 @@
 import { Decimal128, Double, Int32, Long, ObjectId } from '@gannet/bson';
 import { type AnalyzedType, parseSchema } from '@gannet/veltodb-schema';
 import { expect, test } from 'vitest';
-import { type Bar, countBooleans, countHours, countNumbers, countTexts, getCoverage, toMarks } from './bars';
+import { type Bar, countBooleans, countHours, countNumbers, getCoverage, toMarks, toTextBars } from './bars';
 import { getClickEdit, getDragEdit } from './edits';
 import { createPercentFormat } from './percentages';
 
 async function typeOf(values: unknown[], storedValuesLengthLimit = 100): Promise<AnalyzedType> {
 	const { fields } = await parseSchema(
 		values.map(x => ({ x })),
-		{ storedValuesLengthLimit },
+		{ storedValuesLengthLimit, countTexts: true },
 	);
 	return fields[0].types[0];
 }
@@ -74,7 +74,7 @@ test.each<[name: string, values: unknown[], toBars: (type: AnalyzedType) => Bar[
 		[
 			'String',
 			['a', 'b', 'b', 'c', 'a', 'a'],
-			countTexts,
+			toTextBars,
 			false,
 			[
 				['setValue', { value: 'b', ...unset }],
@@ -157,7 +157,7 @@ test('numbers are counted one by one, or in ranges that leave none out', async (
 });
 
 test('texts of which only the beginning is known are counted apart and cannot be chosen', async () => {
-	const bars = countTexts(await typeOf(['long text 1', 'long text 2', 'long text 2', 'short'], 9));
+	const bars = toTextBars(await typeOf(['long text 1', 'long text 2', 'long text 2', 'short'], 9));
 	expect(bars.map(({ label, count }) => [label, count])).toEqual([
 		['long text…', 2],
 		['long text…', 1],

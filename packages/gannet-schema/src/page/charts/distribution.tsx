@@ -1,7 +1,7 @@
 import type { AnalyzedType } from '@gannet/veltodb-schema';
 import { memo, useMemo } from 'react';
 import { ChoosableBarChart } from './bar-chart';
-import { countBooleans, countNumbers, countTexts } from './bars';
+import { countBooleans, countNumbers, toTextBars } from './bars';
 import { Chart } from './chart';
 import type { FieldCondition } from './choices';
 import { StackedBar } from './stacked-bar';
@@ -27,9 +27,10 @@ function NumberChart({ type, height, ...chart }: DrawingProps) {
 const maxStacked = 5;
 
 function TextChart({ type, ...chart }: DrawingProps) {
-	const bars = useMemo(() => countTexts(type), [type]);
-	const Drawing = bars.length > maxStacked ? ChoosableBarChart : StackedBar;
-	return <Drawing {...chart} bars={bars} />;
+	const bars = useMemo(() => toTextBars(type), [type]);
+	if (bars.length <= maxStacked) return <StackedBar {...chart} bars={bars} />;
+	// There may be rarer texts that have no bar.
+	return <ChoosableBarChart {...chart} bars={bars} total={type.count} />;
 }
 
 function BooleanChart({ type, ...chart }: DrawingProps) {

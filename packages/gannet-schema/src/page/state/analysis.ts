@@ -79,7 +79,7 @@ export const startAnalysis = (): SchemaThunk<Promise<void>> => async (dispatch, 
 	dispatch({ type: 'schema-service/schema-analysis/analysisStarted', analysisStartTime, query });
 	let analysis: SchemaAnalysis | undefined;
 	try {
-		analysis = await analyzeSchema(services, namespace, sample, { ...options, signal });
+		analysis = await analyzeSchema(services, namespace, sample, { ...options, signal, countTexts: true });
 		const schema = await analysis.readSchema(signal);
 		signal.throwIfAborted();
 		current.analysis?.release();
