@@ -227,7 +227,20 @@ test('keys that are not saved are still there for the next try', async () => {
 	dataService.hold('connect').fail(new Error('Authentication failed.'));
 	await service.saveAndConnect(typed);
 	expect(service.getConnectionById('a')).toMatchObject({ info, attempted: typed });
-	await service.saveAndConnect(typed);
+
+	// The address that is saved meanwhile stays.
+	const connecting = dataService.hold('connect');
+	const ended = service.saveAndConnect(typed);
+	await connecting.called;
+	const { connectionOptions } = createInfo('corrected');
+	connectionStorage.save.mockResolvedValue({ ...info, connectionOptions });
+	await service.saveEditedConnection({ ...info, connectionOptions });
+	connecting.fail(new Error('timed out'));
+	await ended;
+	const next = { ...info, connectionOptions: { ...connectionOptions, fleOptions } };
+	expect(service.getConnectionById('a')?.attempted).toEqual(next);
+
+	await service.saveAndConnect(next);
 	expect(service.getConnectionById('a')?.attempted).toBeUndefined();
 });
 

@@ -112,7 +112,7 @@ const runConnect =
 		notifications.openConnectedToast(info);
 		dispatch(announce('connected', id, info, instanceInfo));
 		throwIfAborted(signal); // by a listener
-		dispatch({ type: 'ConnectionAttemptSuccess', connectionId: id });
+		dispatch({ type: 'ConnectionAttemptSuccess', connectionId: id, opened: latest });
 		void dispatch(warnAboutServer(info, instanceInfo));
 	};
 
@@ -231,6 +231,6 @@ export const connectionAttemptFailed =
 		const saved = info && getState().connections.byId[info.id]?.info;
 		// The keys that encrypt fields are often not saved, and would have to be typed anew.
 		const isSaved = isEqual(saved?.connectionOptions.fleOptions, info?.connectionOptions.fleOptions);
-		const unsaved = info && !isSaved ? info : undefined;
+		const unsaved = isSaved ? undefined : merge({}, pick(info, 'connectionOptions.fleOptions'), saved);
 		dispatch({ type: 'ConnectionAttemptError', connectionId: info?.id ?? null, error, unsaved });
 	};

@@ -1,4 +1,4 @@
-import type { ConnectionInfo } from '@gannet/connection-info';
+import { type ConnectionInfo, describeServer } from '@gannet/connection-info';
 import isEqual from 'lodash/isEqual';
 import omit from 'lodash/omit';
 import {
@@ -30,7 +30,7 @@ export type ConnectionsAction =
 	| { type: 'ConnectionsImportFinish'; connections: ConnectionInfo[] }
 	| { type: 'ConnectionAutoconnectCheck'; connectionInfo: ConnectionInfo; isSaved: boolean }
 	| { type: 'ConnectionAttemptStart'; connectionInfo: ConnectionInfo; options: { forceSave: boolean } }
-	| { type: 'ConnectionAttemptSuccess'; connectionId: string }
+	| { type: 'ConnectionAttemptSuccess'; connectionId: string; opened: ConnectionInfo }
 	| { type: 'ConnectionAttemptError'; connectionId: string | null; error: Error; unsaved?: ConnectionInfo }
 	| { type: 'Disconnect'; connectionId: string }
 	| { type: 'CreateNewConnection' }
@@ -99,14 +99,19 @@ export function connectionsReducer(state: ConnectionsState, action: ConnectionsA
 			};
 		}
 		case 'ConnectionAttemptSuccess': {
-			const patch = { isBeingCreated: false, status: 'connected', error: null } as const;
-			return { ...state, connections: upsertConnectionItem(connections, action.connectionId, patch) };
+			const { connectionId, opened } = action;
+			const item = connections.byId[connectionId];
+			if (!item) return state;
+			// The user may have saved another address while this one was tried.
+			const attempted = item.attempted ?? openedElsewhere(opened, item.info);
+			const patch = { attempted, isBeingCreated: false, status: 'connected', error: null } as const;
+			return { ...state, connections: upsertConnectionItem(connections, connectionId, patch) };
 		}
 		case 'ConnectionAttemptError': {
 			const item =
 				connections.byId[action.connectionId ?? ''] ?? createConnectionItem(undefined, { isAutoconnectInfo: true });
 			const { error, unsaved } = action;
-			const attempted = unsaved ?? item.attempted;
+			const attempted = item.attempted ?? unsaved;
 			const failed: ConnectionItem = { ...item, attempted, isBeingCreated: false, status: 'failed', error };
 			return {
 				...state,
@@ -152,9 +157,18 @@ export function connectionsReducer(state: ConnectionsState, action: ConnectionsA
 				isEditingConnectionInfoModalOpen: isEditingConnectionInfoModalOpen && editingConnectionInfoId !== connectionId,
 			};
 		}
-		case 'SaveEditedConnection':
-			if (editingConnectionInfoId !== action.connectionId) return state;
-			return { ...state, isEditingConnectionInfoModalOpen: false };
+		case 'SaveEditedConnection': {
+			const { connectionId } = action;
+			// The editor goes on with what was saved in it, not with what is still being tried.
+			const isConnecting = connections.byId[connectionId]?.status === 'connecting';
+			return {
+				...state,
+				connections: isConnecting
+					? upsertConnectionItem(connections, connectionId, { attempted: undefined })
+					: connections,
+				isEditingConnectionInfoModalOpen: isEditingConnectionInfoModalOpen && editingConnectionInfoId !== connectionId,
+			};
+		}
 
 		case 'ToggleFavoriteConnection': {
 			const item = connections.byId[action.connectionId];
@@ -168,7 +182,8 @@ export function connectionsReducer(state: ConnectionsState, action: ConnectionsA
 			if (!item) return state;
 			// Whatever is saved now, the open connection leads to the same server as before.
 			const { favorite, savedConnectionType } = info;
-			const attempted = item.attempted && isActive(item) && { ...item.attempted, favorite, savedConnectionType };
+			const opened = item.attempted ?? (item.status === 'connected' ? openedElsewhere(item.info, info) : undefined);
+			const attempted = opened && isActive(item) && { ...opened, favorite, savedConnectionType };
 			const patch = { info, isBeingCreated: false, isAutoconnectInfo: false, attempted: attempted || undefined };
 			return { ...state, connections: upsertConnectionItem(connections, info.id, patch, { shallowMerge: true }) };
 		}
@@ -188,6 +203,10 @@ export function connectionsReducer(state: ConnectionsState, action: ConnectionsA
 			return state;
 	}
 }
+
+/** What is open, if it leads to another server than what is saved. */
+const openedElsewhere = (opened: ConnectionInfo, saved: ConnectionInfo): ConnectionInfo | undefined =>
+	describeServer(opened.connectionOptions) === describeServer(saved.connectionOptions) ? undefined : opened;
 
 function editNewItem(state: ConnectionsState, byId: Record<string, ConnectionItem>, isOpen: boolean): ConnectionsState {
 	const item = createConnectionItem(undefined, { isBeingCreated: true });

@@ -69,6 +69,46 @@ test('an open connection keeps the name of its server after a star or a new colo
 	expect(service.getConnectionById('a')).toMatchObject({ title: 'a:27017', info: colored });
 });
 
+const leadingTo = (server: string): ConnectionInfo => ({ ...createInfo(server), id: 'a' });
+
+test.each([
+	['something new', leadingTo('saved'), leadingTo('wrong'), leadingTo('right')],
+	['what was saved before', leadingTo('right'), leadingTo('wrong'), leadingTo('right')],
+	['something new in place of the saved address', leadingTo('wrong'), leadingTo('wrong'), leadingTo('right')],
+])('a correction that is saved while the wrong address is tried stays: %s', async (_name, saved, tried, correction) => {
+	const correctWhileConnecting = async () => {
+		const { dataService, service } = createTestConnections([saved]);
+		const connecting = dataService.hold('connect');
+		const ended = service.connect(tried);
+		await connecting.called;
+		await service.saveEditedConnection(correction);
+		return { connecting, ended, service, getItem: () => service.getConnectionById('a') };
+	};
+	const expected = { title: 'right:27017', info: correction, attempted: undefined };
+
+	const cancelled = await correctWhileConnecting();
+	await cancelled.service.disconnect('a');
+	expect(cancelled.getItem()).toMatchObject(expected);
+
+	const failed = await correctWhileConnecting();
+	failed.connecting.fail(new Error('timed out'));
+	await failed.ended;
+	expect(failed.getItem()).toMatchObject(expected);
+
+	// What is open is still the address that has answered.
+	const opened = await correctWhileConnecting();
+	opened.connecting.release();
+	await opened.ended;
+	expect(opened.getItem()).toMatchObject({ title: 'wrong:27017', status: 'connected' });
+	await opened.service.disconnect('a');
+	expect(opened.getItem()).toMatchObject(expected);
+
+	// The answer may also come while the user is still typing.
+	await opened.service.connect(correction);
+	await opened.service.saveEditedConnection(tried);
+	expect(opened.getItem()).toMatchObject({ title: 'right:27017', status: 'connected' });
+});
+
 test('the editor stays open until its connection is saved', async () => {
 	const { connectionStorage, notifications, service, store } = createTestConnections([createInfo('a')]);
 	const isOpen = () => store.getState().isEditingConnectionInfoModalOpen;
