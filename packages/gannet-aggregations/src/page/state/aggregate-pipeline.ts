@@ -36,13 +36,22 @@ export const aggregatePipeline =
 		);
 	};
 
+/** Names the notice of a write that failed or was stopped, until the next one goes from the same source to the same place. */
+export const getWriteNoticeId =
+	(pipeline: readonly Document[]): AggregationsThunk<string> =>
+	(_dispatch, getState, { connectionInfoRef }) => {
+		const { namespace } = getState();
+		const destination = getDestinationNamespace(namespace, pipeline.at(-1));
+		return `failed-write--${connectionInfoRef.current.id}--${namespace}--${destination}`;
+	};
+
 /** Runs a pipeline that writes, and tells the window what was written to. When it is stopped or fails, a part may be. */
 export const writeWithPipeline =
 	(pipeline: readonly Document[], options?: AggregateOptions): AggregationsThunk<Promise<Document[]>> =>
 	async (dispatch, getState, { connectionScopedAppRegistry, connectionInfoRef, calls, openToast, closeToast }) => {
 		const ns = getDestinationNamespace(getState().namespace, pipeline.at(-1));
-		const failureId = `failed-write--${connectionInfoRef.current.id}--${getState().namespace}--${ns}`;
-		closeToast(failureId);
+		const noticeId = dispatch(getWriteNoticeId(pipeline));
+		closeToast(noticeId);
 		const work = `the pipeline that writes to ${ns ?? 'a collection'}`;
 		const release = protectWork(() => work, connectionInfoRef.current.id); // it goes on without its tab
 		try {
@@ -52,7 +61,7 @@ export const writeWithPipeline =
 		} catch (error) {
 			if (calls.isClosed) {
 				const title = `The results could not be written${ns ? ` to ${ns}` : ''}`;
-				openToast(failureId, { title, description: (error as Error).message, variant: 'warning' });
+				openToast(noticeId, { title, description: (error as Error).message, variant: 'warning' });
 			}
 			throw error;
 		} finally {

@@ -4,7 +4,7 @@ import { isCancelError } from '@gannet/gannet-utils';
 import { DEFAULT_MAX_TIME_MS } from '@gannet/veltodb-query-parser';
 import type { PipelineBuilder } from '../pipeline/pipeline-builder';
 import { isOutputStage, isWriting, stageOperatorOf } from '../pipeline/stage-table';
-import { aggregatePipeline, writeWithPipeline } from './aggregate-pipeline';
+import { aggregatePipeline, getWriteNoticeId, writeWithPipeline } from './aggregate-pipeline';
 import { fetchExplainForPipeline } from './insights';
 import {
 	editorViewTypeOf,
@@ -276,9 +276,10 @@ export const exportAggregation =
 /** Tells of a write that ends with its run: whoever leaves that no longer sees what has come of it. */
 const tellOfStoppedWrite =
 	(): AggregationsThunk =>
-	(_dispatch, getState, { openToast }) => {
+	(dispatch, getState, { openToast }) => {
 		const { loading, pipeline } = getState().aggregation;
-		if (loading && isWriting(pipeline)) openToast('stopped-write', { title: stoppedWrite, variant: 'warning' });
+		if (!loading || !isWriting(pipeline)) return;
+		openToast(dispatch(getWriteNoticeId(pipeline)), { title: stoppedWrite, variant: 'warning' });
 	};
 
 /** Goes back to the builder. */

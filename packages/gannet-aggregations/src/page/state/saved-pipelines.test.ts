@@ -158,7 +158,7 @@ test('a pipeline that is saved while another one is begun leaves that alone', as
 });
 
 test('a saved pipeline is opened with its settings, and as text when it has errors', async () => {
-	const { dispatch, getState, openToast } = createTab();
+	const { dispatch, getState, openToast, closeToast } = createTab();
 	await dispatch(openPipeline({ ...stored, comments: false, collationString: "{ locale: 'de' }" }));
 	expect(getState()).toMatchObject({
 		pipelineMode: 'builder-ui',
@@ -175,4 +175,7 @@ test('a saved pipeline is opened with its settings, and as text when it has erro
 	expect(getState()).toMatchObject({ pipelineMode: 'as-text', textEditor: { pipelineText: '[{ $match: }]' } });
 	const description = 'Loaded pipeline "Of yesterday, with a…" contains syntax errors';
 	expect(openToast).toHaveBeenCalledWith('restore-pipeline-with-errors', expect.objectContaining({ description }));
+	closeToast.mockClear();
+	await dispatch(openPipeline(stored));
+	expect(closeToast).toHaveBeenCalledWith('restore-pipeline-with-errors');
 });

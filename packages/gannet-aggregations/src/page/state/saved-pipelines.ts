@@ -121,14 +121,16 @@ export const createNewPipeline =
 /** Goes on with a saved pipeline. One that can't be read is shown as text. */
 export const restorePipeline =
 	(storedOptions: SavedPipeline): AggregationsThunk =>
-	(dispatch, _getState, { pipelineBuilder, openToast }) => {
+	(dispatch, _getState, { pipelineBuilder, openToast, closeToast }) => {
 		const { name, pipelineText } = storedOptions;
+		const failureId = 'restore-pipeline-with-errors';
+		closeToast(failureId);
 		pipelineBuilder.reset(pipelineText);
 		const content = contentOf(pipelineBuilder);
 		dispatch({ type: 'aggregations/saved-pipeline/RESTORE_PIPELINE', storedOptions, ...content });
 		if (content.syntaxErrors.length === 0) return;
 		const shortName = name.length > 20 ? `${name.slice(0, 20)}…` : name;
-		openToast('restore-pipeline-with-errors', {
+		openToast(failureId, {
 			variant: 'warning',
 			title: "Can't parse pipeline source to stages",
 			description: `Loaded pipeline "${shortName}" contains syntax errors`,

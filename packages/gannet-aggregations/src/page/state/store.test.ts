@@ -331,7 +331,7 @@ test('another run, and another pipeline, leave nothing of the old results', asyn
 
 test('a write that is stopped does not pass for a finished one', async () => {
 	const tab = createTab({ pipelineText: "[{ $merge: 'copy' }]" });
-	const { dispatch, dataService, getState, events, openToast } = tab;
+	const { dispatch, dataService, getState, events, openToast, closeToast } = tab;
 	onTestFinished(showConfirmationsWith(question => question?.answer(true)));
 	const call = dataService.hold('aggregate');
 	const run = dispatch(runAggregation());
@@ -352,7 +352,9 @@ test('a write that is stopped does not pass for a finished one', async () => {
 	await left.called;
 	dispatch(editPipeline());
 	const title = expect.stringContaining('may have stayed');
-	expect(openToast).toHaveBeenCalledExactlyOnceWith('stopped-write', expect.objectContaining({ title }));
+	expect(openToast).toHaveBeenCalledExactlyOnceWith(expect.any(String), expect.objectContaining({ title }));
+	await dispatch(runAggregation());
+	expect(closeToast).toHaveBeenLastCalledWith(openToast.mock.calls[0]?.[0]);
 });
 
 test('closing the tab ends its requests', async () => {
