@@ -163,12 +163,23 @@ test('a reaction that fails is logged and nothing more', async () => {
 	expect(warn).toHaveBeenCalledTimes(2);
 });
 
-test('the user hears of a first load that fails, unless they have disconnected', async () => {
-	const { held, instance, openToast } = await connect({ hold: true });
+test('the user hears of a first load that fails, until the next one and unless they have disconnected', async () => {
+	const { connections, held, instance, emit, openToast, closeToast } = await connect({ hold: true });
 	held?.fail(new TypeError('refused'));
 	await vi.waitFor(() => expect(openToast).toHaveBeenCalledOnce());
 	expect(openToast.mock.calls[0]).toMatchObject(['instance-refresh-failed', { description: 'TypeError: refused' }]);
 	expect(instance.databasesStatus).toBe('error');
+
+	const load = (id: string) => {
+		const info = { id, connectionOptions: { connectionString: 'veltodb://localhost:27017' } };
+		connections.emit('connected', id, info, plainInstance);
+	};
+	load('two');
+	expect(closeToast).not.toHaveBeenCalled();
+	load('one');
+	expect(closeToast).toHaveBeenCalledExactlyOnceWith('instance-refresh-failed');
+	emit('refresh-databases');
+	expect(closeToast).toHaveBeenCalledTimes(2);
 
 	const second = await connect({ hold: true });
 	const removed = vi.fn();

@@ -47,7 +47,15 @@ export function activateInstanceStore(
 		log.warn(veltoLogId(logId), 'Instance Store', message, { message: (error as Error).message, ...attributes });
 	};
 
+	const firstLoadFailureId = 'instance-refresh-failed';
+	/** The connection that this notice is about. */
+	let failedConnectionId: string | undefined;
+	function closeFirstLoadFailure(connectionId: string) {
+		if (connectionId === failedConnectionId) closeToast(firstLoadFailureId);
+	}
+
 	async function refreshInstance(connectionId: string, options?: RefreshOptions) {
+		closeFirstLoadFailure(connectionId);
 		const instance = instancesManager.getVeltoDBInstanceForConnection(connectionId);
 		try {
 			const dataService = connections.getDataServiceForConnection(connectionId);
@@ -59,7 +67,8 @@ export function activateInstanceStore(
 			const isFirstRun = options?.firstRun;
 			warn(1_001_000_295, 'Failed to refresh instance', error, { connectionId, isFirstRun });
 			if (!isFirstRun) return;
-			openToast('instance-refresh-failed', {
+			failedConnectionId = connectionId;
+			openToast(firstLoadFailureId, {
 				title: 'Failed to retrieve server info',
 				description: `${(error as Error).name}: ${(error as Error).message}`,
 				variant: 'important',
@@ -142,8 +151,13 @@ export function activateInstanceStore(
 
 	on(globalAppRegistry, 'refresh-data', () => refreshAll());
 
-	react('refresh-databases', [1_001_000_296, 'Failed to refresh databases'], ({ instance, dataService }) =>
-		instance.refreshDatabases({ dataService }),
+	react(
+		'refresh-databases',
+		[1_001_000_296, 'Failed to refresh databases'],
+		({ connectionId, instance, dataService }) => {
+			closeFirstLoadFailure(connectionId);
+			return instance.refreshDatabases({ dataService });
+		},
 	);
 
 	on(globalAppRegistry, 'sidebar-filter-navigation-list', () => {
