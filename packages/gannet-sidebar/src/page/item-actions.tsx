@@ -5,6 +5,10 @@ import { ConnectButton } from './connect-button';
 import { isOpen } from './connections';
 import { type CollectionTreeItem, type ConnectionTreeItem, getConnectionItem, type NamedTreeItem } from './tree-items';
 
+/**
+ * A new action has to join two lists: that of `getItemActions` for the buttons of a row and the menu beside them, and that
+ * of `getContextMenuGroups` for a right click.
+ */
 export type SidebarAction =
 	| 'select-connection'
 	| 'select-database'
