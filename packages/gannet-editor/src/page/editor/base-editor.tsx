@@ -164,14 +164,13 @@ export function BaseEditor({
 		foldGutter: useSlot(editor, () => (showFoldGutter ? foldGutter({ markerDOM: createFoldMarker }) : []), [
 			showFoldGutter,
 		]),
-		completion: useSlot(
-			editor,
-			() =>
-				isCompleting
-					? [autocompletion({ override: [context => complete(context)], maxRenderedOptions: 50 }), explicitChoice]
-					: [],
-			[isCompleting],
-		),
+		completion: useSlot(editor, () => {
+			const override: CompletionSource[] = isCompleting ? [context => complete(context)] : [];
+			// An editor that becomes read-only keeps the extension: without it, a list that is still being made would fail.
+			return isCompleting || editor.current
+				? [autocompletion({ override, maxRenderedOptions: 50 }), explicitChoice]
+				: [];
+		}, [isCompleting]),
 		language: useSlot(editor, () => languageSupport(language), [language]),
 		activeLine: useSlot(
 			editor,

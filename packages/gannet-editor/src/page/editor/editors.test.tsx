@@ -341,7 +341,12 @@ test('completion lies over the dialog around the editor and takes Escape first',
 	expect(setOpen).toHaveBeenCalledExactlyOnceWith(false);
 });
 
-test('a completion that comes when the user is elsewhere does not open', async () => {
+type Change = Awaited<ReturnType<typeof renderEditor>>['change'];
+
+test.each<[string, (change: Change) => unknown]>([
+	['when the user is elsewhere', () => (document.activeElement as HTMLElement).blur()],
+	['while the text is saved', change => change({ readOnly: true })],
+])('completions close %s, and those that come late do not open', async (_, goOn) => {
 	let answer = (_result: CompletionResult) => {};
 	const completer = vi.fn(
 		() =>
@@ -349,14 +354,20 @@ test('a completion that comes when the user is elsewhere does not open', async (
 				answer = resolve;
 			}),
 	);
-	const { screen, field, handle } = await renderEditor({ initialText: '', completer });
+	const { screen, field, handle, change } = await renderEditor({ initialText: '', completer });
+	const option = screen.getByRole('option', { name: 'amount' });
 	await field.click();
 	await userEvent.keyboard('a');
-	await vi.waitFor(() => expect(completer).toHaveBeenCalled());
-	(document.activeElement as HTMLElement).blur();
+	await vi.waitFor(() => expect(completer).toHaveBeenCalledTimes(1));
+	answer({ from: 0, options: [{ label: 'amount' }] });
+	await expect.element(option).toBeVisible();
+	await userEvent.keyboard('m');
+	await vi.waitFor(() => expect(completer).toHaveBeenCalledTimes(2));
+	await goOn(change);
+	await expect.element(option).not.toBeInTheDocument();
 	answer({ from: 0, options: [{ label: 'amount' }] });
 	await expect.poll(() => completionStatus((handle.editor as EditorView).state)).toBe(null);
-	await expect.element(screen.getByRole('option')).not.toBeInTheDocument();
+	await expect.element(option).not.toBeInTheDocument();
 });
 
 test('Enter runs a query also while the list offers the name that was just typed', async () => {
