@@ -71,10 +71,10 @@ export const takeTypedBrace = EditorView.domEventHandlers({
 		const { state } = editor;
 		const { from, to, empty } = state.selection.main;
 		const around = state.sliceDoc(Math.max(0, from - 1), from) + state.sliceDoc(to, to + 1);
-		if (around !== '{}' || state.readOnly) return false;
-		const isFirst = event.data === '{' && empty && state.doc.length === 2;
-		// The first brace of "{}", typed over a text, has put the text between two braces.
-		const isLast = event.data === '}' && !empty;
+		if (!['{}', '[]'].includes(around) || state.readOnly) return false;
+		const isFirst = event.data === '{' && empty && textOf(state.doc) === '{}';
+		// The first brace of "{}", typed over a text, has put the text between two braces; so has the first bracket of "[]".
+		const isLast = event.data === around[1] && !empty;
 		if (isLast) editor.dispatch({ changes: { from, to }, selection: { anchor: from + 1 } });
 		if (isFirst || isLast) event.preventDefault();
 		return isFirst || isLast;

@@ -64,6 +64,7 @@ export function DocumentOptionEditor({ option, placeholder, onBlur, ...editorPro
 			onPointerDown={() => {
 				comesByKey.current = false;
 			}}
+			onClick={() => enterBraces(editor.current)}
 			onFocus={() => {
 				const isCompleting = comesByKey.current;
 				if (isBlank(editor.current?.editorContents)) rafraf(() => beginDocument(editor.current, isCompleting));
@@ -118,6 +119,13 @@ function beginDocument(handle: EditorHandle | null, isCompleting: boolean) {
 	else if (/^[\w$'"]/.test(doc.line(1).text)) addBraces(editor);
 	else return;
 	if (isCompleting) handle.startCompletion();
+}
+
+/** A click beside empty braces means what is to stand between them. */
+function enterBraces(handle: EditorHandle | null) {
+	const editor = handle?.editor;
+	if (handle?.editorContents === '{}' && editor?.state.selection.main.empty)
+		editor.dispatch({ selection: { anchor: 1 } });
 }
 
 const addBraces = (editor: Editor) =>

@@ -112,8 +112,11 @@ test('fields that are typed over a whole filter get their braces when it runs, o
 		await expect.element(option('Filter')).toHaveTextContent(text.replaceAll('{{', '{'));
 	}
 	expect(onApply).toHaveBeenCalledTimes(2);
-	await userEvent.keyboard('{Control>}a{/Control}{{}{Enter}');
-	await expect.element(option('Filter')).toHaveTextContent(/^{}$/);
+	for (const pair of ['[]', '{}']) {
+		await userEvent.keyboard(`{Control>}a{/Control}${pair[0].repeat(2)}${pair[1]}`);
+		expect(option('Filter').element().textContent).toBe(pair);
+	}
+	await userEvent.keyboard('{Enter}');
 	expect(onApply.mock.lastCall).toMatchObject([{ filter: {} }]);
 	await userEvent.keyboard('{Control>}a{/Control}d: 4');
 	await button('Find').click({ force: true }); // it is disabled until the editor is left
@@ -123,6 +126,7 @@ test('fields that are typed over a whole filter get their braces when it runs, o
 test('whoever types the braces has one pair, and neither Enter nor Tab chooses an earlier query', async () => {
 	await open({ recents: [{ filter: { a: 12 } }] });
 	await enter('Filter');
+	await option('Filter').click(); // behind the braces
 	await userEvent.keyboard('{{');
 	await userEvent.keyboard('a: 1');
 	await expect.element(page.getByRole('option', { name: /a: 12/ })).toBeVisible();
