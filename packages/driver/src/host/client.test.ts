@@ -304,6 +304,7 @@ test('a refused connection is known within milliseconds, and told when the time 
 	await connecting;
 	expect(client.topology).toBe(undefined);
 	await expect(client.db().command({ ping: 1 })).rejects.toMatchObject({ name: 'VeltoServerSelectionError' });
+	await client.close();
 });
 
 test('a wrong name of the replica set is told at once', async () => {
@@ -313,6 +314,50 @@ test('a wrong name of the replica set is told at once', async () => {
 		name: 'VeltoServerSelectionError',
 		message: 'None of the hosts belongs to the replica set other',
 	});
+	await deployment.close();
+});
+
+test('a host that belonged to no replica set for a while is asked again', async () => {
+	const alone = await startDeployment({ topology: 'standalone' });
+	const client = new VeltoClient(alone.connectionString, { replicaSet: 'rs0' });
+	const ping = () => client.db().command({ ping: 1 });
+	for (let i = 0; i < 2; i++) await expect(ping()).rejects.toThrow('None of the hosts belongs to the replica set rs0');
+	await alone.close();
+	const deployment = await startDeployment({ port: Number(alone.servers[0]?.address.split(':')[1]) });
+	expect(await ping()).toMatchObject({ ok: 1 });
+	await client.close();
+	await deployment.close();
+});
+
+test('the first operations each wait for the server that they need, and end nothing if there is none', async () => {
+	const deployment = await startDeployment({ members: 2 });
+	deployment.elect(undefined);
+	const client = new VeltoClient(deployment.connectionString, { serverSelectionTimeoutMS: 200 });
+	const collection = client.db('db').collection('c');
+	let answer = () => {};
+	deployment.disturb('find', { delay: new Promise<void>(resolve => (answer = resolve)) });
+	const writing = collection.insertOne({ _id: 1 });
+	const reading = collection.findOne({}, { readPreference: 'secondary' });
+	await expect(writing).rejects.toMatchObject({ name: 'VeltoServerSelectionError' });
+	answer();
+	expect(await reading).toBe(null);
+	deployment.elect(0);
+	await collection.insertOne({ _id: 1 });
+	await client.close();
+	await deployment.close();
+});
+
+test('whether the servers are too old for something is seen once they are known', async () => {
+	const deployment = await startDeployment({ members: 2, version: '4.4.29' });
+	for (const readPreference of ['primary', 'secondary'] as const) {
+		const client = new VeltoClient(deployment.connectionString, { readPreference });
+		const collection = client.db('db').collection('c');
+		const session = client.startSession({ snapshot: true });
+		const reading = expect(collection.findOne({}, { session })).rejects.toThrow('require VeltoDB 5.0 or later');
+		await collection.aggregate([{ $out: 'copy' }]).toArray();
+		await reading;
+		await client.close();
+	}
 	await deployment.close();
 });
 

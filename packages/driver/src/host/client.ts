@@ -43,8 +43,9 @@ export class VeltoClient extends EventEmitter<VeltoClientEvents> {
 		() => this.topology?.description.logicalSessionTimeoutMinutes ?? null,
 	);
 	private connecting?: Promise<void>;
+	#opening?: Promise<Topology>;
 	/** Aborts when the client is closed. What it reads before it connects ends with that. */
-	private opening?: AbortController;
+	#end = new AbortController();
 	/** For a name that stands for the hosts: which ones they are can change from one connect to the next. */
 	readonly #findHosts?: () => Promise<ClientOptions>;
 
@@ -56,6 +57,7 @@ export class VeltoClient extends EventEmitter<VeltoClientEvents> {
 		if (this.options.srvHost) this.#findHosts = () => resolveOptions(connectionString, options);
 	}
 
+	/** Waits for a server of the kind that the client reads from, and closes the client if there is none. */
 	async connect(): Promise<this> {
 		const earlier = this.connecting;
 		if (earlier && this.closed) {
@@ -63,7 +65,7 @@ export class VeltoClient extends EventEmitter<VeltoClientEvents> {
 			await earlier.catch(() => {});
 			if (this.connecting === earlier) this.connecting = undefined;
 		}
-		if (!this.topology) this.connecting ??= this.open();
+		if (!this.topology) this.connecting ??= this.findServer();
 		const { connecting } = this;
 		try {
 			await connecting;
@@ -73,32 +75,50 @@ export class VeltoClient extends EventEmitter<VeltoClientEvents> {
 		return this;
 	}
 
-	private async open(): Promise<void> {
-		this.closed = false;
-		this.opening = new AbortController();
-		const { signal } = this.opening;
-		if (this.#findHosts) this.options = await this.#findHosts();
-		const { options } = this;
-		const secureContext = await loadSecureContext(options, signal);
-		signal.throwIfAborted();
-		this.topology = new Topology(options, secureContext, this.tell);
+	private async findServer(): Promise<void> {
+		const topology = await this.open();
 		try {
-			const { readPreference = ReadPreference.primary } = options;
+			const { readPreference = ReadPreference.primary, __skipPingOnConnect } = this.options;
 			const operationName = 'connect';
-			await this.topology.selectServer(readPreferenceServerSelector(readPreference), { operationName });
-			if (!options.__skipPingOnConnect) await this.db('admin').command({ ping: 1 }, { readPreference });
+			await topology.selectServer(readPreferenceServerSelector(readPreference), { operationName });
+			if (!__skipPingOnConnect) await this.db('admin').command({ ping: 1 }, { readPreference });
 		} catch (error) {
-			const wasClosed = this.closed;
-			await this.close();
-			this.closed = wasClosed; // the next operation may try again
+			if (this.topology === topology) {
+				const wasClosed = this.closed;
+				await this.close();
+				this.closed = wasClosed; // the next operation may try again
+			}
 			throw error;
 		}
+	}
+
+	/** Begins to look for the servers, and waits for none: each operation waits for the one that it needs. */
+	async open(): Promise<Topology> {
+		if (this.topology) return this.topology;
+		this.closed = false;
+		this.#opening ??= this.createTopology(this.#end.signal);
+		const opening = this.#opening;
+		try {
+			return await opening;
+		} finally {
+			if (this.#opening === opening) this.#opening = undefined;
+		}
+	}
+
+	private async createTopology(signal: AbortSignal): Promise<Topology> {
+		if (this.#findHosts) this.options = await this.#findHosts();
+		const secureContext = await loadSecureContext(this.options, signal);
+		signal.throwIfAborted();
+		this.topology = new Topology(this.options, secureContext, this.tell);
+		return this.topology;
 	}
 
 	/** Ends all sessions and connections. Commands that still run come to their end, unless `force` is given. */
 	async close(force = false): Promise<void> {
 		this.closed = true;
-		this.opening?.abort(new VeltoTopologyClosedError('The client was closed while it connected'));
+		this.#end.abort(new VeltoTopologyClosedError('The client was closed while it connected'));
+		this.#end = new AbortController();
+		this.#opening = undefined;
 		const { topology } = this;
 		if (!topology) return;
 		const signal = AbortSignal.timeout(farewellMS);

@@ -46,8 +46,6 @@ export async function executeOperation<Result>(
 		session = client.startSession({ owner, explicit: false });
 	} else if (session.hasEnded && !operation.bypassPinningCheck) {
 		throw new VeltoExpiredSessionError('Use of expired sessions is not permitted');
-	} else if (session.snapshotEnabled && !topology.supportsSnapshotReads) {
-		throw new VeltoCompatibilityError('Snapshot reads require VeltoDB 5.0 or later');
 	} else if (session.client !== client) {
 		throw new VeltoInvalidArgumentError('ClientSession must be from the same VeltoClient');
 	}
@@ -70,6 +68,8 @@ export async function executeOperation<Result>(
 			});
 		return await tryOperation(operation, { topology, session, readPreference, timeoutContext: context });
 	} catch (error) {
+		// None of the hosts belongs to the set, so nobody can name another one. They may belong to it later.
+		if (client.topology === topology && !topology.description.servers.size) client.topology = undefined;
 		// A transaction stores nothing before its commit, so what fails within it has no effect.
 		if (session.inTransaction()) delete (error as FailedWrite).effect;
 		else if (operation.writing) noteEffect(error as Error, operation.writing);
@@ -79,19 +79,12 @@ export async function executeOperation<Result>(
 	}
 }
 
-/** Connects a client whose caller hasn't done so yet. One that was closed stays closed. */
+/** Opens a client whose caller hasn't connected it yet. One that was closed stays closed. */
 async function connectFirst(client: VeltoClient, signal: AbortSignal | undefined): Promise<Topology> {
 	signal?.throwIfAborted();
 	if (client.closed) throw new VeltoNotConnectedError('Client must be connected before running operations');
-	client.options.__skipPingOnConnect = true;
-	try {
-		const connected = client.connect();
-		await (signal ? raceWithAbort(connected, signal) : connected);
-	} finally {
-		delete client.options.__skipPingOnConnect;
-	}
-	if (client.topology) return client.topology;
-	throw new VeltoRuntimeError('client.connect did not create a topology but also did not throw');
+	const opened = client.open();
+	return signal ? raceWithAbort(opened, signal) : opened;
 }
 
 interface Surroundings {
@@ -110,10 +103,13 @@ async function tryOperation<Result>(
 	const selector = operation.hasAspect('MUST_SELECT_SAME_SERVER')
 		? sameServerSelector((operation.server as Server).description)
 		: operation.trySecondaryWrite
-			? secondaryWritableServerSelector(topology.description.commonWireVersion, readPreference)
+			? secondaryWritableServerSelector(readPreference)
 			: readPreferenceServerSelector(readPreference);
 	const selection = { session, operationName, timeoutContext, signal, staysAtServer };
 	let server = await topology.selectServer(selector, selection);
+	if (session.snapshotEnabled && !topology.supportsSnapshotReads) {
+		throw new VeltoCompatibilityError('Snapshot reads require VeltoDB 5.0 or later');
+	}
 
 	const isRead = operation.hasAspect('READ_OPERATION');
 	const isWrite = operation.hasAspect('WRITE_OPERATION');

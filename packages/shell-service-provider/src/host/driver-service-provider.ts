@@ -431,8 +431,16 @@ export class DriverServiceProvider implements ServiceProvider {
 		const closed = this.#client.close(true);
 		return async () => {
 			await closed;
-			// The prompt tells what the shell is connected to. Without a server that takes long, and whoever needs it tries again.
-			await Promise.race([this.#client.connect().catch(() => {}), wait(500)]);
+			const client = this.#client;
+			const ping = () => client.db('admin').command({ ping: 1 }, { readPreference: this.getReadPreference() });
+			// The prompt tells what the shell is connected to. Without a primary nobody knows when there will be one.
+			await Promise.race([
+				client
+					.open()
+					.then(ping)
+					.catch(() => {}),
+				wait(500),
+			]);
 		};
 	}
 

@@ -29,9 +29,12 @@ export const sameServerSelector =
 		servers.filter(server => server.address === address && server.type !== 'Unknown');
 
 /** For reads with a stage that writes: secondaries take them since 5.0. */
-export function secondaryWritableServerSelector(wireVersion: number, readPreference?: ReadPreference): ServerSelector {
-	if (!readPreference || (wireVersion && wireVersion < 13)) return writableServerSelector;
-	return readPreferenceServerSelector(readPreference);
+export function secondaryWritableServerSelector(readPreference: ReadPreference): ServerSelector {
+	const selectReadable = readPreferenceServerSelector(readPreference);
+	return (servers, context) => {
+		const { commonWireVersion } = context.topology;
+		return (commonWireVersion && commonWireVersion < 13 ? writableServerSelector : selectReadable)(servers, context);
+	};
 }
 
 export function readPreferenceServerSelector(readPreference: ReadPreference): ServerSelector {
