@@ -28,6 +28,22 @@ export interface OwningSession {
 const holdsSecrets = (command: Document) => Object.keys(command).some(name => new RegExp(HIDDEN_COMMANDS).test(name));
 const toCommand = (command: string | Document): Document => (typeof command === 'string' ? { [command]: 1 } : command);
 
+const concernFields: ReadonlySet<string> = new Set(['w', 'wtimeout', 'wtimeoutMS', 'j', 'journal']);
+
+/** A write concern in any of its forms as a record, or nothing for anything else. */
+function toWriteConcern(value: unknown): Document | undefined {
+	if (value === 'majority' || toNumber(value) !== undefined) return { w: value };
+	return isDocument(value) && Object.keys(value).every(name => concernFields.has(name)) ? value : undefined;
+}
+
+/** Reads a write concern, or a record in which one stands beside other options. Gives nothing if there is anything else. */
+function readDropOptions(given: unknown): Document | undefined {
+	const { comment, maxTimeMS, ...fields } = isDocument(given) ? given : { writeConcern: given };
+	const isNested = Object.keys(fields).join() === 'writeConcern';
+	const writeConcern = toWriteConcern(isNested ? fields.writeConcern : fields);
+	return writeConcern && { comment, maxTimeMS, ...(Object.keys(writeConcern).length && { writeConcern }) };
+}
+
 /** Runs commands on a database, and looks after its collections. */
 export abstract class DatabaseCommands extends ShellApiWithVeltoClass {
 	readonly _collections = new Map<string, Collection>();
@@ -237,15 +253,13 @@ export abstract class DatabaseCommands extends ShellApiWithVeltoClass {
 
 	/** A user who gives anything but a write concern means another database, and would lose this one. */
 	async dropDatabase(...args: unknown[]): Promise<Document> {
-		const [writeConcern] = args;
-		const isConcern = writeConcern === 'majority' || toNumber(writeConcern) !== undefined || isDocument(writeConcern);
-		if (args.length && !isConcern) {
+		const options = args.length ? readDropOptions(args[0]) : {};
+		if (!options) {
 			throw invalidArgument(
 				`dropDatabase() takes no name, only a write concern, and drops the database "${this._name}". To drop another one, use db.getSiblingDB(name).dropDatabase().`,
 			);
 		}
-		const options = await this._merge({ writeConcern });
-		return this._velto._serviceProvider.dropDatabase(this._name, options);
+		return this._velto._serviceProvider.dropDatabase(this._name, await this._merge(options));
 	}
 
 	async createCollection(name: string, options: Document = {}): Promise<Document> {

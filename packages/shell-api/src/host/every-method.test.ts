@@ -201,14 +201,21 @@ const indexes: [string, Expectations][] = [
 ];
 
 const administration: [string, Expectations][] = [
-	...["'archive'", '{}.misspelt', "db.getSiblingDB('archive')"].map((name): [string, Expectations] => [
+	...[
+		...["'archive'", '{}.misspelt', "db.getSiblingDB('archive')", "{ name: 'archive' }", "{ w: 1, db: 'archive' }"],
+		...['{ writeConcern: {}.misspelt }', "{ writeConcern: { db: 'archive' } }"],
+	].map((name): [string, Expectations] => [
 		`db.dropDatabase(${name})`,
 		fails('drops the database "test". To drop another one, use db.getSiblingDB(name).dropDatabase().'),
 	]),
-	...["'majority'", "{ w: 'majority' }"].map((concern): [string, Expectations] => [
+	...["'majority'", "{ w: 'majority' }", "{ writeConcern: 'majority' }"].map((concern): [string, Expectations] => [
 		`db.getSiblingDB('archive').dropDatabase(${concern})`,
 		sends({ dropDatabase: 1, writeConcern: { w: 'majority' } }),
 	]),
+	[
+		"db.getSiblingDB('archive').dropDatabase({ w: 1, j: true, comment: 'old', maxTimeMS: 500 })",
+		sends({ dropDatabase: 1, comment: 'old', writeConcern: { w: 1, j: true }, maxTimeMS: 500 }),
+	],
 	['db.crew.exists()', gives({ name: 'crew' })],
 	['db.crew.isCapped()', gives(false)],
 	['db.nobody.isCapped()', fails('collection test.nobody not found')],

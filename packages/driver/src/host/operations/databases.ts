@@ -36,7 +36,9 @@ export class DropDatabaseOperation extends CommandOperation<boolean> {
 	}
 
 	async execute(server: Server, session: ClientSession | undefined, timeoutContext: TimeoutContext): Promise<boolean> {
-		await this.executeCommand(server, session, { dropDatabase: 1 }, timeoutContext);
+		const { comment } = this.options;
+		const command = { dropDatabase: 1, ...(comment !== undefined && { comment }) };
+		await this.executeCommand(server, session, command, timeoutContext);
 		return true;
 	}
 }
