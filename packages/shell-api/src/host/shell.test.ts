@@ -161,7 +161,13 @@ test('a connection is opened anew with other options', async () => {
 	const velto = shell.context.db.getVelto();
 	const cursor = await shell.context.db.crew.find();
 	expect(velto.getReadPrefMode()).toBe('primary');
+	await shell.context.rs.status();
 	await velto.setReadPref('secondaryPreferred', [{ region: 'south' }]);
+	await shell.context.rs.status();
+	expect(sent('replSetGetStatus').map(({ $readPreference }) => $readPreference.mode)).toEqual([
+		'primaryPreferred',
+		'secondaryPreferred',
+	]);
 	expect([velto.getReadPrefMode(), velto.getReadPrefTagSet()]).toEqual(['secondaryPreferred', [{ region: 'south' }]]);
 	await velto.setReadConcern('majority');
 	await velto.setWriteConcern('majority', 500, true);
