@@ -23,6 +23,7 @@ test.each([
 	['Double', [new Decimal128('0.1')], '0.1', 0],
 	['Double', [new Long(5n)], '5', 0],
 	['Decimal128', [new Long(2n ** 53n + 1n)], '9007199254740993', 0],
+	['Decimal128', [0.1], '0.1', 1],
 	['NumberDecimal', [], '0', 0],
 	['NumberDecimal', [0.1], '0.1', 1],
 	['Timestamp', [5, 6], '21474836486', 0],

@@ -98,12 +98,9 @@ export function constructShellBson(
 	}
 	const defineClass = (name: ClassName, readArguments = (args: unknown[]) => args) =>
 		define(name, name, (...args) => Reflect.construct(library[name] as new () => unknown, readArguments(args)));
-	/** A number of another type is read by its digits; what has none is refused. Two bigints are the bits of a Decimal128. */
-	const defineNumberClass = (name: 'Decimal128' | 'Double' | 'Int32') =>
-		defineClass(name, args => {
-			const [value, high] = args;
-			return typeof value === 'number' || typeof high === 'bigint' ? args : [String(value)];
-		});
+	/** A number of another type is read by its digits; what has none is refused. */
+	const defineNumberClass = (name: 'Double' | 'Int32') =>
+		defineClass(name, args => (typeof args[0] === 'number' ? args : [String(args[0])]));
 
 	const warnOfNumber = (name: string, value: unknown) => {
 		if (typeof value !== 'number') return;
@@ -194,7 +191,12 @@ export function constructShellBson(
 			assertArgsDefinedType([digest], ['string'], 'MD5');
 			return Binary.createFromHexString(digest, Binary.SUBTYPE_MD5);
 		}),
-		Decimal128: defineNumberClass('Decimal128'),
+		Decimal128: defineClass('Decimal128', args => {
+			const [value, high] = args;
+			if (typeof high === 'bigint') return args; // the two halves of its bits
+			warnOfNumber('Decimal128', value);
+			return [String(value)];
+		}),
 		BSONSymbol: defineClass('BSONSymbol'),
 		Int32: defineNumberClass('Int32'),
 		Long: defineClass('Long'),
