@@ -119,11 +119,13 @@ test('what a command has written is told once, also when it has failed', async (
 		]);
 });
 
-test('what a command has written is told also when its shell is closed meanwhile', async () => {
-	run('db.orders.insertOne({}); sleep(100000)').catch(() => {});
+test('what a command has written, and that it may be done, is told also when its shell is closed meanwhile', async () => {
+	const running = run('db.orders.insertOne({}); sleep(100000)');
+	running.catch(() => {});
 	await expect.poll(async () => (await deployment.run('shop', { count: 'orders' })).n).toBe(3);
 	runtime.terminate();
 	expect(written).toEqual(['shop.orders']);
+	await expect(running).rejects.toThrow('The shell has ended, and what the command was doing may be done.');
 });
 
 test('usage events tell what the shell is used for, and nothing of the data', async () => {

@@ -111,7 +111,7 @@ export class WorkerRuntime implements Omit<Runtime, 'setEvaluationListener'> {
 	terminate(): void {
 		this.#isTerminated = true;
 		this.#tellWritten(); // a moment later nobody listens any more
-		if (this.#session) this.#end(this.#session, new Error('The shell has ended'));
+		if (this.#session) this.#endCommands(this.#session, 'The shell has ended');
 	}
 
 	async #call<T>(run: (worker: ShellWorker) => Promise<T>): Promise<T> {
@@ -172,8 +172,13 @@ export class WorkerRuntime implements Omit<Runtime, 'setEvaluationListener'> {
 		if (session.isOpen && !this.#commands) {
 			this.#options.listener.onPrint([{ type: null, printable: `${restartMessage}.` }]);
 		}
+		this.#endCommands(session, restartMessage);
+	}
+
+	/** Ends a shell, perhaps in the midst of a command. */
+	#endCommands(session: Session, message: string): void {
 		const unsure = session.isOpen ? ', and what the command was doing may be done' : '';
-		this.#end(session, new Error(`${restartMessage}${unsure}.`));
+		this.#end(session, new Error(`${message}${unsure}.`));
 	}
 
 	/** The next call begins anew. */
