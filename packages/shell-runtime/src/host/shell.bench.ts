@@ -17,7 +17,7 @@ async function measureLine() {
 			});
 			return { channel: ends[0], terminateExecution: async () => {}, terminate: close };
 		},
-		getConnection: async () => ({ url: deployment.connectionString, options: {} as never }),
+		getConnection: async () => ({ url: deployment.connectionString, options: {} as never, database: undefined }),
 		listener: { onPrint() {}, onPrompt: () => '', onClearCommand() {}, onWritten() {}, onDatabaseChange() {} },
 		onUsage() {},
 		onLogLine() {},

@@ -37,6 +37,7 @@ beforeEach(async () => {
 		getConnection: async () => ({
 			url: deployment.connectionString.replace('/?', '/shop?'),
 			options: {} as never,
+			database: undefined,
 		}),
 		listener: {
 			async onPrint(values) {

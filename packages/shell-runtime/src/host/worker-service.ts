@@ -6,8 +6,8 @@ import type { EvaluationOptions, RuntimeResult, ShellListener } from '..';
 export interface ShellConnection {
 	url: string;
 	options: RidgelineConnectOptions;
-	/** Where the shell begins, instead of the database that the connection string names. */
-	database?: string;
+	/** Where the shell begins, if not in the database that the connection string names. */
+	database: string | undefined;
 }
 
 /** What a shell tells whoever has started it. What it writes it names at once: it may end at any time. */
