@@ -429,18 +429,14 @@ export class DriverServiceProvider implements ServiceProvider {
 	async suspend(): Promise<() => Promise<void>> {
 		this.#endCursors('because the shell was interrupted');
 		const closed = this.#client.close(true);
+		const ping = async () => {
+			await this.#client.open();
+			await this.#client.db('admin').command({ ping: 1 }, { readPreference: this.getReadPreference() });
+		};
 		return async () => {
 			await closed;
-			const client = this.#client;
-			const ping = () => client.db('admin').command({ ping: 1 }, { readPreference: this.getReadPreference() });
 			// The prompt tells what the shell is connected to. Without a primary nobody knows when there will be one.
-			await Promise.race([
-				client
-					.open()
-					.then(ping)
-					.catch(() => {}),
-				wait(500),
-			]);
+			await Promise.race([ping().catch(() => {}), wait(500)]);
 		};
 	}
 
