@@ -128,6 +128,8 @@ test('edit commands, zoom, colours and the clipboard', async () => {
 	await window.keyboard.press('Control+=');
 	await expect.poll(getWidth).toBe(Math.floor(1000 / 1.2));
 	await expect.poll(() => window.evaluate('getComputedStyle(document.body).minWidth')).toBe('500px');
+	await window.keyboard.press('Control+N');
+	expect(await (await getWindow(program, 1)).evaluate('innerWidth')).toBe(Math.floor(1000 / 1.2));
 	await window.keyboard.press('Control+-');
 	await window.keyboard.press('Control+-');
 	await expect.poll(getWidth).toBe(1000);

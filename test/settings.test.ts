@@ -66,10 +66,17 @@ test('settings take effect at once, and are there after a restart', async () => 
 	await dialog.getByRole('button', { name: 'Save & Connect' }).click();
 	const credentials = Buffer.from('me:100%').toString('base64');
 	expect(await isUsed).toMatch(new RegExp(`^CONNECT elsewhere.example:27017 [^]*Basic ${credentials}`));
+	const getSize = (page: Page) => page.evaluate<number>('devicePixelRatio');
+	const usualSize = await getSize(window);
+	await window.keyboard.press('Control+=');
+	await window.keyboard.press('Control+=');
+	await expect.poll(() => getSize(window)).toBeCloseTo(1.2 * usualSize);
 	await program.stop();
 
 	const { window: next } = await start(home);
+	expect(await getSize(next)).toBeCloseTo(1.2 * usualSize);
 	await next.locator('[data-theme="Dark"]').waitFor();
+	await next.keyboard.press('Control+0'); // Playwright's mouse misses what is zoomed
 	await next.getByRole('button', { name: 'Gannet Settings' }).click();
 	const nextDialog = next.getByRole('dialog');
 	expect(await nextDialog.getByRole('checkbox', { name: 'Set Read-Only Mode' }).isChecked()).toBe(true);

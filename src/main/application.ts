@@ -101,6 +101,7 @@ export class GannetApplication extends Emitter<ApplicationEvents> {
 		setupCloudRequests(this, signIn?.getAccessToken);
 		locateCryptSharedLibrary();
 		this.#followTheme();
+		void this.runtime.setZoomLevel(this.preferences.getPreferences().zoomLevel);
 		this.on('new-window', window => window.on('focus', () => void this.preferences.refreshPreferences()));
 		setupApplicationMenu(this);
 		setupWindowManager(this);

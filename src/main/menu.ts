@@ -93,7 +93,10 @@ function buildMenu(
 		click: () => openOrTell(window, openExternal, makerPage(path)),
 	});
 	const zoom = (getLevel: (level: number) => number) => () => {
-		for (const each of runtime.windows) void each.setZoomLevel(getLevel(each.zoomLevel));
+		const zoomLevel = getLevel(runtime.zoomLevel);
+		if (zoomLevel === runtime.zoomLevel) return; // or a key that is held would store the last level again and again
+		void runtime.setZoomLevel(zoomLevel);
+		void preferences.savePreferences({ zoomLevel });
 	};
 	const windowMenu: MenuItem = {
 		label: 'Window',

@@ -20,6 +20,8 @@ export interface MenuEntry {
 export interface WindowBoot {
 	windowId: number;
 	menu: MenuEntry[];
+	/** How many times as large as usual everything is. */
+	scale: number;
 	minWidth: number;
 	minHeight: number;
 	/** Missing in a window that was opened for a question alone and doesn't run the program. */

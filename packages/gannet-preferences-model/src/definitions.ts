@@ -98,6 +98,8 @@ export const storedPreferences = {
 	/** Milliseconds since 1970 */
 	userCreatedAt: { ...internal, ...number(Date.now()) },
 	enableConnectInNewWindow: { ...internal, ...boolean(true) },
+	/** How large everything in the windows is, as the View menu sets it */
+	zoomLevel: { ...internal, type: 'number', validator: z.number().min(-3).max(5).default(0) },
 	showEndOfLifeConnectionModal: {
 		...internal,
 		...boolean(true),

@@ -75,6 +75,8 @@ interface OpenWindow {
 /** Windows, menus and dialogs for the main process. */
 export class DesktopRuntime extends EventEmitter<Events> {
 	focusedWindow?: DesktopWindow;
+	/** That of all windows, also of those that are still to be opened; `setZoomLevel` changes it. */
+	zoomLevel = 0;
 	readonly endpoint: MainEndpoint = createMainEndpoint(() => this.focusedWindow?.id);
 
 	readonly name: string;
@@ -184,6 +186,12 @@ export class DesktopRuntime extends EventEmitter<Events> {
 	async setThemeSource(source: keyof typeof colorSchemes) {
 		this.#colorScheme = colorSchemes[source];
 		await Promise.all([...this.#windows.values()].map(({ window }) => window.setColorScheme(this.#colorScheme)));
+	}
+
+	/** Makes everything in the program's windows 1.2 times as large for each level; 0 is the normal size. */
+	async setZoomLevel(level: number) {
+		this.zoomLevel = level;
+		await Promise.all(this.windows.map(window => window.setZoomLevel(level)));
 	}
 
 	/** The versions of all that the program runs on, by their names. */
@@ -314,10 +322,15 @@ export class DesktopRuntime extends EventEmitter<Events> {
 		const { window, isQuestion } = open;
 		// A window gets its host before its first document, and another for each further one.
 		if (open.isLoaded && !isQuestion) this.#startHost(open);
-		if (!open.isLoaded && this.#colorScheme) await window.setColorScheme(this.#colorScheme);
+		if (!open.isLoaded) {
+			await Promise.all([
+				this.#colorScheme && window.setColorScheme(this.#colorScheme),
+				this.zoomLevel && !isQuestion && window.setZoomLevel(this.zoomLevel),
+			]);
+		}
 		open.isLoaded = true;
-		const { id: windowId, menu, options } = window;
-		return { windowId, menu, ...options, record: isQuestion ? undefined : this.#createBootRecord() };
+		const { id: windowId, menu, scale, options } = window;
+		return { windowId, menu, scale, ...options, record: isQuestion ? undefined : this.#createBootRecord() };
 	}
 
 	async #acceptSocket(path: string, open: OpenWindow, request: IncomingMessage, socket: Socket, head: Buffer) {

@@ -74,7 +74,8 @@ export class DesktopWindow extends EventEmitter<Events> {
 	readonly options: WindowOptions;
 	/** What its page draws as menu bar. */
 	menu: MenuEntry[] = [];
-	zoomLevel = 0;
+	/** How many times as large as usual everything in it is. */
+	scale = 1;
 
 	#menuItems: MenuItem[] = [];
 	#questions = new Set<Question>();
@@ -200,22 +201,18 @@ export class DesktopWindow extends EventEmitter<Events> {
 		});
 	}
 
-	get #scale() {
-		return 1.2 ** this.zoomLevel;
-	}
-
 	#tellScale() {
-		this.#page?.setScale(this.#scale).catch(() => {}); // the next page is told when it connects
+		this.#page?.setScale(this.scale).catch(() => {}); // the next page is told when it connects
 	}
 
 	/** Makes everything 1.2 times as large for each level; 0 is the normal size. */
 	setZoomLevel(level: number) {
-		this.zoomLevel = level;
+		const scale = 1.2 ** level;
+		this.scale = scale;
 		this.#tellScale();
 		return this.#attempt(async ({ send }) => {
 			// The pixel ratio is read before the first change, while the page still has the screen's own.
 			this.#pixelRatio ??= await evaluate<number>(send, 'devicePixelRatio');
-			const scale = this.#scale;
 			const metrics = { width: 0, height: 0, mobile: false, scale, deviceScaleFactor: scale * this.#pixelRatio };
 			if (scale === 1) await send('Emulation.clearDeviceMetricsOverride');
 			else await send('Emulation.setDeviceMetricsOverride', metrics);

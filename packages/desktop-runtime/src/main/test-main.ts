@@ -24,7 +24,7 @@ const size = process.argv.includes('--huge') ? { width: 5000, height: 5000 } : {
 
 function openWindow() {
 	const window = runtime.openWindow({ ...size, minWidth: 600, minHeight: 400 });
-	const zoom = (step: number) => () => window.setZoomLevel(window.zoomLevel + step);
+	const zoom = (step: number) => () => runtime.setZoomLevel(runtime.zoomLevel + step);
 	window.setMenu([
 		{
 			label: '&File',

@@ -109,6 +109,8 @@ async function offerReload() {
 	if (button === 0) await mainProcess?.reload();
 }
 
+const setScale = (scale: number) => document.documentElement.style.setProperty('--scale', String(scale));
+
 /** Leaves nothing in the window but the question that it was opened for. */
 function showQuestionAlone() {
 	document.body.hidden = true;
@@ -121,7 +123,8 @@ function showQuestionAlone() {
  */
 export async function openWindow(load: (host: Connection) => Promise<unknown>) {
 	const boot: WindowBoot = JSON.parse(document.getElementById('boot')?.textContent ?? '');
-	const { windowId, record, menu } = boot;
+	const { windowId, record, menu, scale } = boot;
+	setScale(scale); // the first picture doesn't wait for the main process to tell
 	const main = connect(createSocketChannel(`/main?${windowId}`));
 	const service = remote(main, windowServiceName);
 	mainProcess = service;
@@ -142,7 +145,7 @@ export async function openWindow(load: (host: Connection) => Promise<unknown>) {
 	if (document.hasFocus()) void service.setFocused(true);
 	serve(main, pageServiceName, {
 		setMenu: async menu => menuBar?.setMenu(menu),
-		setScale: async scale => document.documentElement.style.setProperty('--scale', String(scale)),
+		setScale: async scale => setScale(scale),
 		findInPage: async (text, options) => findInPage(text, options),
 		stopFindInPage: async () => stopFindInPage(),
 		showMessageBox,

@@ -68,9 +68,12 @@ test('a file that is damaged while the program runs costs none of the settings',
 });
 
 test('an invalid value in the file costs only itself', async () => {
-	await writeFile(file, JSON.stringify({ theme: 'DARK', maxTimeMS: 'soon', proxy: '{"remainder": 5', unknown: 1 }));
+	await writeFile(
+		file,
+		JSON.stringify({ theme: 'DARK', maxTimeMS: 'soon', zoomLevel: 99, proxy: '{"remainder": 5', unknown: 1 }),
+	);
 	const values = (await open()).getPreferences();
-	expect(values).toMatchObject({ theme: 'DARK', proxy: '' });
+	expect(values).toMatchObject({ theme: 'DARK', zoomLevel: 0, proxy: '' });
 	expect(values).not.toHaveProperty('unknown');
 	expect(values.maxTimeMS).toBeUndefined();
 });
