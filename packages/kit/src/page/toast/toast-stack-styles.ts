@@ -25,10 +25,10 @@ export const regionStyle = css({
 	flexDirection: 'column-reverse',
 	opacity: 0,
 	visibility: 'hidden',
-	// The cards lie behind one another in depth.
+	// The cards lie behind one another in depth. With `preserve-3d` they would also lie behind the element around them, which
+	// would take the clicks on those that still come in.
 	perspective: 1600,
 	perspectiveOrigin: 'bottom',
-	transformStyle: 'preserve-3d',
 	transition: `transform ${slowly}, bottom ${slowly}, opacity ${slowly}`,
 	scrollbarWidth: 'none',
 	scrollBehavior: 'auto',

@@ -150,6 +150,17 @@ test('the pile shows three, fans out for the keyboard and expands to all until E
 	expect(onOutsideClick).not.toHaveBeenCalled();
 });
 
+test('a card takes the clicks also while it still comes in', async () => {
+	const { pushToast, screen } = await start();
+	vi.useRealTimers();
+	pushToast({ title: 'Slow', timeout: null, style: { transitionDuration: '3600s' } });
+	const region = screen.getByTestId('pal-toast-region');
+	await expect.element(region).toHaveStyle({ opacity: '1' });
+	await expect.poll(() => region.element().clientHeight).toBeGreaterThan(50);
+	await screen.getByRole('button', { name: 'Close Message' }).click();
+	await vi.waitFor(() => expect(titles()).toEqual([]));
+});
+
 test('a toast over an open dialog can be dismissed', async () => {
 	const onClose = vi.fn();
 	const screen = await render(
