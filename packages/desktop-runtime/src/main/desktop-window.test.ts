@@ -40,3 +40,31 @@ test.each([
 		await vi.waitFor(() => expect(count()).toEqual(expected));
 	},
 );
+
+const large = { left: 10, top: 20, width: 1432, height: 810 };
+const maximized = { windowState: 'maximized' };
+
+test.each<[system: NodeJS.Platform, wayland: string, room: { width: number; height: number }, further: object[]]>([
+	['linux', '', { width: 1280, height: 1000 }, [{ ...large, left: 0, width: 1280 }, maximized]],
+	['linux', '', { width: 1440, height: 900 }, [{ ...large, left: 8 }]],
+	['linux', '', { width: 1600, height: 1000 }, []],
+	['linux', 'wayland-0', { width: 1280, height: 720 }, [{ left: 0, top: 0, width: 1280, height: 720 }]],
+	['win32', '', { width: 1280, height: 720 }, [{ left: 0, top: 0, width: 1280, height: 720 }]],
+	['darwin', '', { width: 1280, height: 720 }, [{ left: 0, top: 0, width: 1280, height: 720 }]],
+])('on %s%s a window fits into %j, and keeps its title bar in sight', async (system, wayland, room, further) => {
+	vi.spyOn(process, 'platform', 'get').mockReturnValue(system);
+	vi.stubEnv('WAYLAND_DISPLAY', wayland);
+	onTestFinished(() => {
+		vi.restoreAllMocks();
+		vi.unstubAllEnvs();
+	});
+	const { width, height } = large;
+	const window = new DesktopWindow(1, { width, height, minWidth: 1, minHeight: 1 });
+	const set: unknown[] = [];
+	const send = async (method: string, params?: { bounds?: object }) => {
+		if (method === 'Browser.setWindowBounds') set.push(params?.bounds);
+		return { bounds: large, result: { value: { left: 0, top: 0, ...room } } } as never;
+	};
+	await window.attach({ targetId: 'page', send, browser: { send, ended: new Promise(() => {}), kill() {} } });
+	expect(set).toEqual([{ width, height }, ...further]);
+});

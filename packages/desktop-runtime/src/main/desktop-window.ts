@@ -52,6 +52,9 @@ interface Bounds {
 	height: number;
 }
 
+/** There the bounds leave out the title bar, which only a maximised window that fills the screen has in sight. */
+const isX11 = () => process.platform === 'linux' && !process.env.WAYLAND_DISPLAY;
+
 /** The part of a screen that the system's own bars leave. */
 const roomOnScreen =
 	'({ left: screen.availLeft, top: screen.availTop, width: screen.availWidth, height: screen.availHeight })';
@@ -259,6 +262,8 @@ export class DesktopWindow extends EventEmitter<Events> {
 			const { bounds } = await browser.send<{ bounds: Bounds }>('Browser.getWindowForTarget', { targetId });
 			const fitting = fit(bounds, room);
 			if (!isEqual(fitting, bounds)) await this.#setBounds(fitting);
+			const wasLarger = bounds.width > room.width || bounds.height > room.height;
+			if (wasLarger && isX11()) await this.#setBounds({ windowState: 'maximized' });
 		});
 	}
 
