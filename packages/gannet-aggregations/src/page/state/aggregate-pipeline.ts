@@ -36,7 +36,7 @@ export const aggregatePipeline =
 		);
 	};
 
-/** Names the notice of a write that failed or was stopped, until the next one goes from the same source to the same place. */
+/** Names the notice of a write that failed or was stopped. The next one from the same source to the same place closes it. */
 export const getWriteNoticeId =
 	(pipeline: readonly Document[]): AggregationsThunk<string> =>
 	(_dispatch, getState, { connectionInfoRef }) => {
