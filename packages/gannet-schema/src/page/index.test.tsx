@@ -169,12 +169,13 @@ test('after a look at another tab the fields stand where they were, as far open 
 	const top = getTop();
 	await screen.getByRole('button', { name: 'Create new tab' }).click();
 	await expect.element(field).not.toBeInTheDocument();
-	// A user who only passes by leaves before all fields are drawn.
+	// A user who only passes by leaves before the fields are back in their place.
 	const [first, second] = screen.getByRole('tab', { name: 'orders' }).elements() as HTMLElement[];
 	for (const tab of [first, second, first]) {
 		tab.click();
 		await Promise.resolve(); // drawn by then, but not painted
 	}
+	expect(field.elements(), 'among the fields that are painted first').toHaveLength(1);
 	await expect.element(field.getByRole('button', { name: 'Collapse Document Schema' })).toBeInTheDocument();
 	await expect.poll(() => Math.abs(getTop() - top)).toBeLessThan(2);
 });

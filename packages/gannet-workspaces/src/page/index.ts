@@ -7,6 +7,7 @@ import { WorkspacesLayout, type WorkspacesLayoutProps } from './layout';
 
 export { OpenShellButton } from './open-shell-button';
 export type { CollectionTabInfo } from './reducer';
+export type { ScrollPlace } from './tab-state';
 export { useOnTabReplace, useTabScroll, useTabState, useWorkspaceTabId, WorkspaceTabStateProvider } from './tab-state';
 export type {
 	CollectionSubtab,

@@ -72,7 +72,7 @@ export function useTabState<Value>(stateId: string, initialValue: Value | (() =>
 }
 
 /** Which item of a list begins at or above the upper edge of what scrolls, and how many pixels below that edge. */
-interface ScrollPlace {
+export interface ScrollPlace {
 	item: string | undefined;
 	top: number;
 }

@@ -14,7 +14,7 @@ import {
 	WorkspaceContainer,
 } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
-import { useTabScroll } from '@gannet/gannet-workspaces/page';
+import { type ScrollPlace, useTabScroll, useTabState } from '@gannet/gannet-workspaces/page';
 import type { AnalyzedField } from '@gannet/veltodb-schema';
 import { useDeferredValue, useId, useRef, useState } from 'react';
 import { stopAnalysis } from '../state/analysis';
@@ -30,6 +30,8 @@ import { useSteadyContent } from './use-steady-content';
 const contentStyle = css({ height: '100%' });
 const centredStyle = css({ display: 'grid', placeItems: 'center', height: '100%' });
 const listStyle = css({ display: 'grid', gap: spacing[400], padding: `0 ${spacing[400]}px ${spacing[400]}px` });
+
+const scrollId = 'schema';
 
 /** The whole sub-tab. */
 export function Schema(_props: CollectionTabProps) {
@@ -49,7 +51,7 @@ export function Schema(_props: CollectionTabProps) {
 						onTooltipClosed={() => setIsTooltipWanted(false)}
 					/>
 				}
-				scrollableContainerRef={useMergeRefs([scroller, useTabScroll('schema')])}
+				scrollableContainerRef={useMergeRefs([scroller, useTabScroll(scrollId)])}
 				data-testid="schema-content"
 			>
 				{hasAdvice && <AdvisorBanner />}
@@ -121,12 +123,17 @@ function Content({ queryBarId }: { queryBarId: string }) {
 	return <FieldList fields={schema.fields} />;
 }
 
-/** Cards that fill the first screen. */
-const firstCards = 20;
+/** Cards that fill a screen. */
+const screenful = 20;
+/** So many cards are drawn before one sees that it takes time. */
+const maxCardsAbove = 200;
 
 function FieldList({ fields }: { fields: readonly AnalyzedField[] }) {
+	// The card to which the user returns comes with the first ones, or the top of the list would flash.
+	const [place] = useTabState<ScrollPlace | undefined>(scrollId, undefined);
+	const above = fields.slice(0, maxCardsAbove).findIndex(({ name }) => name === place?.item);
 	// A thousand cards take a while. They follow when there is nothing else to do.
-	const shown = useDeferredValue(fields, fields.slice(0, firstCards));
+	const shown = useDeferredValue(fields, fields.slice(0, Math.max(above, 0) + screenful));
 	return (
 		<div className={listStyle} data-testid="schema-field-list">
 			{shown.map(field => (
