@@ -395,6 +395,35 @@ test('whoever edits keeps their field while others write, and sees what these wr
 	await expect.poll(() => screen.getByTestId('editable-document').length, { timeout: 4000 }).toBe(2);
 });
 
+test('documents that take long to read follow what the user has written elsewhere in the window', async () => {
+	const documents = [{ _id: 0, size: new Double(1) }];
+	const dataService = createDataService(documents);
+	const { find } = dataService.answers;
+	const getTime = performance.now.bind(performance);
+	let delay = 0;
+	const now = vi.spyOn(performance, 'now').mockImplementation(() => getTime() + delay);
+	onTestFinished(() => void now.mockRestore());
+	dataService.answers.find = async (...args) => {
+		delay += 3000;
+		return find?.(...args) ?? [];
+	};
+	const { screen } = await open(dataService);
+	const [ns, about] = ['shop.orders', { connectionId: 'a' }];
+	const writes = [
+		() => globalAppRegistry.emit('import-finished', { ns }, about),
+		() => globalAppRegistry.emit('agg-pipeline-out-executed', ns, about),
+		() => globalAppRegistry.emit('view-edited', ns, about),
+	];
+	for (const write of writes) {
+		await expect.poll(() => screen.getByTestId('editable-document').length).toBe(documents.length);
+		documents.push({ _id: documents.length, size: new Double(1) });
+		globalAppRegistry.emit('documents-written', { ns }, about);
+		await expect.element(screen.getByTestId('documents-status')).toHaveTextContent('There are newer documents.');
+		write();
+	}
+	await expect.poll(() => screen.getByTestId('editable-document').length).toBe(4);
+});
+
 test('what is typed while documents come or go before it stays, in the list and inside a record of the table', async () => {
 	const documents = [1, 2, 3].map(_id => ({ _id, place: { city: 'Ruse', zip: '7000' } }));
 	const dataService = createDataService(documents as never);

@@ -57,14 +57,17 @@ const GannetDocuments = registerGannetPlugin(
 				if (status === 'ready') store.setState({ collectionStats: collection.toJSON() });
 			});
 			on(globalAppRegistry, 'refresh-data', () => store.actions.refreshDocuments());
-			const isHere = (ns: string, { connectionId }: { connectionId: string }) =>
-				connectionId === services.connectionInfoRef.current.id && [props.namespace, props.sourceName].includes(ns);
+			const isHere = (ns: string | null, { connectionId }: { connectionId: string }) =>
+				connectionId === services.connectionInfoRef.current.id && (ns === props.namespace || ns === props.sourceName);
 			on(globalAppRegistry, 'documents-written', (written, about) => {
 				if (isHere(written.ns, about)) store.followWrite(written);
 			});
-			on(globalAppRegistry, 'view-edited', (ns, about) => {
-				if (isHere(ns, about)) store.followWrite();
-			});
+			const followOwnWrite = (ns: string | null, about: { connectionId: string }) => {
+				if (isHere(ns, about)) store.followOwnWrite();
+			};
+			on(globalAppRegistry, 'view-edited', followOwnWrite);
+			on(globalAppRegistry, 'agg-pipeline-out-executed', followOwnWrite);
+			on(globalAppRegistry, 'import-finished', ({ ns }, about) => followOwnWrite(ns, about));
 			addCleanup(protectWork(store.describeUnsavedEdits, workspaces.tabId));
 			addCleanup(
 				protectWork(() => {

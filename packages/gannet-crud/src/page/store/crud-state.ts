@@ -81,7 +81,7 @@ export interface CrudState {
 	news: string;
 	/** The collection has been written to elsewhere since the last fetch, or since the user began to edit a document. */
 	hasNewer: boolean;
-	/** This tab has written something that the documents may lack, or those that are being fetched. */
+	/** The user has written something, here or elsewhere in the window, that the documents lack. */
 	lacksOwnWrite: boolean;
 	/** Another number after each fetch. */
 	resultId: number;
@@ -165,6 +165,8 @@ export interface Crud {
 	writes: number;
 	/** The last fetch took so long that another one has to be worth it. */
 	isSlow: boolean;
+	/** Others have changed or deleted these documents, as an edit or a deletion has shown. */
+	readonly outdated: WeakSet<Document>;
 	/** The last write that this tab shows already, as the other tabs were told of it. */
 	lastWrite: { ns: string } | null;
 	/** The pattern by which the collection is sharded, {} if it isn't. Undefined when the user may not read it. */
@@ -179,13 +181,13 @@ export const trackEvent = ({ services: { track } }: Crud, name: string, properti
 
 /**
  * Tells the other tabs of a write, or of one of several documents that has failed: a part may be stored. This
- * tab reads its documents again if it doesn't show the change by itself, or if they are just being read.
+ * tab reads its documents again if it doesn't show the change by itself.
  */
 export function noteWrite(crud: Crud, isShown = true): void {
 	crud.writes++;
 	const written = { ns: crud.collection.namespace };
 	if (isShown) crud.lastWrite = written;
-	if (!isShown || crud.running) crud.setState({ lacksOwnWrite: true });
+	else crud.setState({ lacksOwnWrite: true });
 	crud.services.connectionScopedAppRegistry.emit('documents-written', written);
 }
 

@@ -890,17 +890,20 @@ test('what is written elsewhere shows on the same page, unless the user is at wo
 	expect([shownIds(store).length, store.state.hasNewer]).toEqual([2, false]);
 });
 
-test('others who write all the time don’t keep a query running, and a slow one runs again only after a write of this tab', async () => {
-	const { dataService, answers, apply, store, events } = create();
+/** A store whose documents take as long to read as the test says, while something is written each time. */
+function createTimed() {
+	const created = create();
+	const { answers, store } = created;
 	const { find } = answers;
-	let [clock, finds, duration] = [0, 0, 10];
+	const timed = { duration: 10, write: () => store.followWrite({ ns: namespace }) };
+	let [clock, finds] = [0, 0];
 	const now = vi.spyOn(performance, 'now').mockImplementation(() => clock);
 	onTestFinished(() => void now.mockRestore());
 	answers.find = async (ns, ...args) => {
 		if (ns === namespace) {
 			finds++;
-			clock += duration;
-			store.followWrite({ ns });
+			clock += timed.duration;
+			timed.write();
 		}
 		return find?.(ns, ...args) ?? [];
 	};
@@ -910,9 +913,20 @@ test('others who write all the time don’t keep a query running, and a slow one
 		expect(store.state).toMatchObject({ status: 'fetchedInitial', hasNewer: true });
 		return finds;
 	};
+	const edit = async () => {
+		const [doc] = store.state.docs;
+		doc.get('size')?.edit(new Int32(clock));
+		await store.actions.updateDocument(doc);
+		return doc;
+	};
+	return { ...created, timed, count, edit };
+}
+
+test('others who write all the time don’t keep a query running, and a slow one runs again only after a write of this tab', async () => {
+	const { dataService, answers, apply, store, events, timed, count, edit } = createTimed();
 	expect(await count(apply)).toBe(2);
 	expect(await count(store.actions.showNewer)).toBe(2);
-	duration = 3000;
+	timed.duration = 3000;
 	expect(await count(apply)).toBe(1);
 	expect(await count(store.actions.showNewer)).toBe(0);
 
@@ -925,11 +939,6 @@ test('others who write all the time don’t keep a query running, and a slow one
 	expect(await count(store.actions.showNewer)).toBe(0);
 
 	answers.findOneAndUpdate = async () => ({ _id: 0, size: 2 });
-	const edit = async () => {
-		const [doc] = store.state.docs;
-		doc.get('size')?.edit(new Int32(clock));
-		await store.actions.updateDocument(doc);
-	};
 	await edit();
 	expect(await count(store.actions.showNewer)).toBe(0);
 	const call = dataService.hold('find');
@@ -938,6 +947,29 @@ test('others who write all the time don’t keep a query running, and a slow one
 	await edit();
 	call.release();
 	expect(await fetch).toBe(2);
+});
+
+test('a slow query shows something between one import and the next, and renews documents that are too old to be changed', async () => {
+	const { answers, apply, store, timed, count, edit } = createTimed();
+	const { write } = timed;
+	timed.duration = 3000;
+	await apply();
+	timed.write = () => store.followOwnWrite();
+	timed.write();
+	expect(await count(store.actions.showNewer)).toBe(1);
+	timed.write = write;
+	expect(await count(store.actions.showNewer)).toBe(1);
+	expect(await count(store.actions.showNewer)).toBe(0);
+
+	Object.assign(answers, { findOneAndUpdate: async () => null, findOneAndReplace: async () => ({ _id: 0 }) });
+	store.state.docs[0].startEditing();
+	const refused = await edit();
+	expect(await count(store.actions.showNewer)).toBe(0);
+	refused.finishEditing();
+	expect(await count(store.actions.showNewer)).toBe(1);
+	expect(await count(store.actions.showNewer)).toBe(0);
+	await store.actions.replaceDocument(await edit());
+	expect(await count(store.actions.showNewer)).toBe(0);
 });
 
 test('fields that the user has opened are open when the documents have been fetched again', async () => {

@@ -92,6 +92,7 @@ export class CrudStore extends StateStore<CrudState> implements Crud {
 	edited: Document[] = [];
 	writes = 0;
 	isSlow = false;
+	readonly outdated: Crud['outdated'] = new WeakSet();
 	lastWrite: Crud['lastWrite'] = null;
 	shardKeys: Crud['shardKeys'] = Promise.resolve(undefined);
 	knownShardKeys: Crud['knownShardKeys'];
@@ -132,6 +133,12 @@ export class CrudStore extends StateStore<CrudState> implements Crud {
 		if (written === this.lastWrite) return;
 		this.writes++;
 		this.setState({ hasNewer: true });
+	}
+
+	/** Hears of what the user has written to the collection elsewhere in the window, such as by an import. */
+	followOwnWrite() {
+		this.followWrite();
+		this.setState({ lacksOwnWrite: true });
 	}
 
 	/** Ends what the server still reads for a tab that is closed. */

@@ -81,6 +81,12 @@ const noteFailure = (crud: Crud) => (error: FailedWrite) => {
 	throw error;
 };
 
+/** Somebody else has changed the document: that is fetched when the user has decided what to do. */
+function noteOutdated(crud: Crud, document: Document) {
+	crud.outdated.add(document);
+	crud.setState({ hasNewer: true });
+}
+
 async function writeDocument(crud: Crud, document: Document, { prepare, onNotFound }: Steps): Promise<void> {
 	const { dataService, logger } = crud.services;
 	trackEvent(crud, 'Document Updated', { mode: modeForTelemetry(crud) });
@@ -103,8 +109,7 @@ async function writeDocument(crud: Crud, document: Document, { prepare, onNotFou
 			(await findAndModifyWithFallback(dataService, namespace, write, edited).catch(noteFailure(crud))) ??
 			(await findWritten(dataService, namespace, write, edited));
 		if (!written) {
-			// Somebody else has changed the document: that is fetched when the user has decided what to do.
-			crud.setState({ hasNewer: true });
+			noteOutdated(crud, document);
 			return onNotFound();
 		}
 		noteWrite(crud);
@@ -180,7 +185,7 @@ export async function removeDocument(crud: Crud, document: Document): Promise<vo
 			.deleteOne(collection.namespace, query, { collation: getExactCollation(crud, query) })
 			.catch(noteFailure(crud));
 		if (deletedCount === 0) {
-			crud.setState({ hasNewer: true });
+			noteOutdated(crud, document);
 			const orChanged = alwaysIncludeKeys.length > 0 ? ', or its shard key has been changed' : '';
 			throw new Error(`The document no longer exists${orChanged}.`);
 		}

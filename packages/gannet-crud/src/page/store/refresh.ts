@@ -109,7 +109,7 @@ export async function getPage(crud: Crud, page: number): Promise<void> {
 /**
  * Shows what was written elsewhere, unless the user is at work here: with a document, deep in the table, in a dialog, or
  * on another query. The page stays the same, as long as there is one. A slow query waits until the user runs it, but it
- * follows what was written here: else that would seem undone.
+ * follows what they have written, which would seem undone, and it renews documents that are too old to be changed.
  */
 export async function showNewer(crud: Crud): Promise<void> {
 	const { status, docs, query, page, view, table, lacksOwnWrite } = crud.state;
@@ -119,7 +119,8 @@ export async function showNewer(crud: Crud): Promise<void> {
 		(view === 'Table' && table.path.length > 0) ||
 		hasOpenDialog(crud.state) ||
 		!isQueryEqual(crud.services.queryBar.getCurrentQuery(), query);
-	if (!isShown || isAtWork || (crud.isSlow && !lacksOwnWrite)) return;
+	const isWorthWaiting = lacksOwnWrite || docs.some(doc => crud.outdated.has(doc));
+	if (!isShown || isAtWork || (crud.isSlow && !isWorthWaiting)) return;
 	await refresh(crud, { page, isFollowing: true });
 	const isBehindEnd = page > 0 && crud.state.docs.length === 0;
 	if (isBehindEnd && !crud.running) await fetchPage(crud, { query: crud.state.query, page: 0, isFollowing: true });
@@ -212,19 +213,19 @@ async function runFetch(
 }
 
 /**
- * Reads again when something was written meanwhile, which may be missing then. Others may write all the time, so for them
- * that happens once, and not for a slow query.
+ * Reads again when something was written meanwhile, which may be missing then. What this tab shows already never goes.
+ * All else may be written all the time, so for that it happens once, and not for a slow query.
  */
 async function readLatest(crud: Crud, read: () => Promise<Document[]>, signal: AbortSignal) {
 	for (let isFirst = true; ; isFirst = false) {
-		const { writes } = crud;
+		const { writes, lastWrite } = crud;
 		const begin = performance.now();
 		crud.setState({ lacksOwnWrite: false });
 		const found = await read().finally(() => {
 			if (!signal.aborted) crud.isSlow = performance.now() - begin > maxTimeToFollow;
 		});
 		const hasMissed = crud.writes !== writes;
-		const isRepeated = crud.state.lacksOwnWrite || (hasMissed && isFirst && !crud.isSlow);
+		const isRepeated = crud.lastWrite !== lastWrite || (hasMissed && isFirst && !crud.isSlow);
 		if (!isRepeated || signal.aborted) return { found, hasMissed };
 	}
 }
