@@ -101,3 +101,24 @@ export function filterOptions(
 	const wanted = text.toLowerCase();
 	return options.filter(({ displayName }) => displayName.toLowerCase().includes(wanted));
 }
+
+/** What a user may type for a name: signs before it, as in "$match", can be left out. */
+function spellingsOf({ displayName }: OptionRecord): string[] {
+	const name = displayName.toLowerCase();
+	return [name, name.replace(/^[^\p{L}\p{N}]+/u, '')];
+}
+
+/** Whether a text is the whole name of an option. */
+export const isWholeName = (text: string, option: OptionRecord): boolean =>
+	spellingsOf(option).includes(text.toLowerCase());
+
+/** The option that a typed text means: the one of this name, else one whose name begins with it, else the first one. */
+export function findMeant(options: OptionRecord[], text: string): OptionRecord | undefined {
+	const start = text.toLowerCase();
+	return (
+		options.find(({ displayName }) => displayName === text) ??
+		options.find(option => isWholeName(text, option)) ??
+		options.find(option => spellingsOf(option).some(spelling => spelling.startsWith(start))) ??
+		options[0]
+	);
+}

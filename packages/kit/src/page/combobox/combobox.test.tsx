@@ -1,5 +1,6 @@
 import axe from 'axe-core';
-import { beforeEach, expect, test } from 'vitest';
+import { createRef } from 'react';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { Combobox, type ComboboxProps } from './combobox';
@@ -21,7 +22,7 @@ const fruits = [
 	<ComboboxOption key="a.b" value="a.b" disabled />,
 ];
 
-async function renderCombobox(props: ComboboxProps = {}) {
+async function renderCombobox({ children = fruits, ...props }: ComboboxProps = {}) {
 	const { multiselect } = props;
 	const screen = await render(
 		<Combobox
@@ -33,7 +34,7 @@ async function renderCombobox(props: ComboboxProps = {}) {
 			onFilter={text => told.push(['filter', text])}
 			onClear={() => told.push(['clear'])}
 		>
-			{fruits}
+			{children}
 		</Combobox>,
 	);
 	return { screen, input: screen.getByRole('textbox', { name: 'Fruit' }) };
@@ -48,6 +49,7 @@ const announced = () =>
 const chips = () => [...document.querySelectorAll('[data-testid=pal-combobox-chip]')].map(chip => chip.textContent);
 const focused = () => document.activeElement?.getAttribute('aria-label') ?? document.activeElement?.tagName;
 const press = (keys: string) => userEvent.keyboard(keys);
+const clickElsewhere = () => userEvent.click(document.body, { position: { x: 5, y: 300 } });
 
 const rules = { 'color-contrast': { enabled: false }, region: { enabled: false } };
 /** The gallery's check, for what isn't in the gallery: open menus. */
@@ -81,13 +83,48 @@ test('finds an option, takes it and names it', async () => {
 	await expect.poll(rows).toHaveLength(4);
 });
 
-test('Enter takes the option that was typed in full before one that only holds the text', async () => {
-	const options = ['items', 's'].map(name => <ComboboxOption key={name} value={name} />);
-	const screen = await render(<Combobox label="Field">{options}</Combobox>);
-	await screen.getByRole('textbox').fill('s');
-	await expect.poll(rows).toEqual(['items', 's']);
-	await press('{Enter}');
-	await expect.element(screen.getByRole('textbox')).toHaveValue('s');
+test.each([
+	['lookup', '{Enter}', '$lookup'],
+	['LOOK', '{Enter}', '$lookupAll'],
+	['up', '{Enter}', '$graphLookup'],
+	['sort', '{Enter}', 'sort'],
+	['lookup', '{ArrowDown}{Enter}', '$graphLookup'],
+	['lookup', '{Tab}', '$lookup'],
+	['sort', '{Tab}', 'sort'],
+	['look', '{Tab}', ''],
+	['lookup', '{ArrowUp}{Tab}', ''],
+	['$lookup', '{Escape}{Tab}', ''],
+])('"%s" and %s takes "%s", and leads where its owner wants', async (text, keys, taken) => {
+	const names = ['$graphLookup', '$lookupAll', '$lookup', 'resort', '$sort', 'sort'];
+	const body = createRef<HTMLButtonElement>();
+	const screen = await render(
+		<>
+			<Combobox label="Stage" clearable={false} onChange={() => queueMicrotask(() => body.current?.focus())}>
+				{names.map(name => (
+					<ComboboxOption key={name} value={name} />
+				))}
+			</Combobox>
+			<button type="button">Next</button>
+			<button type="button" aria-label="Body" ref={body} />
+		</>,
+	);
+	const input = screen.getByRole('textbox');
+	await input.fill(text);
+	await expect.poll(menu).not.toBeNull();
+	if (keys === '{Enter}') expect(announced()).toBe(taken);
+	await press(keys);
+	await expect.element(input).toHaveValue(taken);
+	expect(focused()).toBe(taken ? 'Body' : 'BUTTON');
+});
+
+test('an owner that takes any text gets it, though an option has only a sign more', async () => {
+	const onTextLeft = vi.fn();
+	const { input } = await renderCombobox({ onTextLeft, children: <ComboboxOption value="_id" /> });
+	await input.fill('id');
+	await expect.poll(announced).toBe('_id');
+	await clickElsewhere();
+	expect(onTextLeft.mock.calls).toEqual([['id']]);
+	expect(told).toEqual([['filter', 'id']]);
 });
 
 test('a menu that scrolls follows its highlight, of which nothing is ever cut off, and never has the focus', async () => {
@@ -125,7 +162,7 @@ test.each([
 	const { input } = await renderCombobox({ initialValue: 'apple', ...props });
 	await expect.element(input).toHaveValue('Apple');
 	await input.fill(typed);
-	await press('{Escape}');
+	await clickElsewhere();
 	await expect.element(input).toHaveValue(text);
 	expect(told.filter(([event]) => event !== 'filter')).toEqual(change ? [change] : []);
 });
@@ -203,7 +240,7 @@ test('a click outside only closes the menu; one on a disabled combobox does noth
 	const { screen, input } = await renderCombobox();
 	await input.click();
 	await expect.poll(rows).toHaveLength(4);
-	await userEvent.click(document.body, { position: { x: 5, y: 300 } });
+	await clickElsewhere();
 	await expect.poll(menu).toBeNull();
 	await expect.element(input).toHaveFocus();
 	await screen.unmount();

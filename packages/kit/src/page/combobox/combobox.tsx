@@ -140,6 +140,7 @@ export function Combobox(props: ComboboxProps) {
 	const picker = usePicker(children, { multiselect, value, initialValue, onChange } as SingleSelection, {
 		inputValue,
 		filteredOptions,
+		takesAnyText: onTextLeft !== undefined,
 	});
 	const { entries, options, visible, selection, applySelection, chosen, isSelected, nameOf } = picker;
 	const { text, highlighted, isOpen } = picker;

@@ -27,18 +27,18 @@ function moveSideways(event: KeyboardEvent, { text, chosen, setHighlight }: Pick
 export function pressKey(event: KeyboardEvent, picker: Picker, focus: FieldFocus) {
 	const { ctrlKey, shiftKey, altKey, metaKey, nativeEvent } = event;
 	if (ctrlKey || shiftKey || altKey || metaKey || nativeEvent.isComposing) return;
-	const { isOpen, open, close, highlighted } = picker;
+	const { isOpen, open, highlighted } = picker;
 	const isOnInput = event.target === focus.input.current;
 	const isOnClearButton = focus.clearButton.current?.contains(event.target as Node);
 	switch (event.key) {
 		case keyNames.Tab:
-			if (isOnInput && !picker.selection?.length) close();
+			// The menu closes once the focus has gone: what is chosen then may lead it elsewhere.
 			break;
 		case keyNames.Escape:
 			if (!isOpen) return;
 			// What lies around the combobox stays open.
 			event.stopPropagation();
-			close();
+			picker.cancel();
 			picker.setHighlight(undefined);
 			break;
 		case keyNames.Enter:

@@ -1,15 +1,22 @@
 import isEqual from 'lodash/isEqual';
 import { type ReactNode, useMemo, useState } from 'react';
-import { filterOptions, type OptionRecord, readOptions } from './combobox-options';
+import { filterOptions, findMeant, isWholeName, type OptionRecord, readOptions } from './combobox-options';
 import { type MultipleSelection, type Selection, type SingleSelection, useSelection } from './selection';
 
 export type Picker = ReturnType<typeof usePicker>;
+
+interface PickerOptions {
+	inputValue?: string;
+	filteredOptions?: string[];
+	/** Whether a text counts although it names no option. */
+	takesAnyText: boolean;
+}
 
 /** What of the options is chosen, searched for and highlighted, and whether the menu shows them. */
 export function usePicker(
 	children: ReactNode,
 	given: SingleSelection | MultipleSelection,
-	{ inputValue, filteredOptions }: { inputValue?: string; filteredOptions?: string[] },
+	{ inputValue, filteredOptions, takesAnyText }: PickerOptions,
 ) {
 	const { multiselect = false, value } = given;
 	const { entries, options, names } = useMemo(() => {
@@ -25,7 +32,7 @@ export function usePicker(
 
 	const [isOpen, setIsOpen] = useState(false);
 	const [text, setText] = useState(inputValue ?? nameOf(selection));
-	/** The option that Enter would choose: null is none, undefined the one that was typed in full, or else the first one. */
+	/** The option that Enter would choose: null is none, undefined the one that the text means. */
 	const [highlight, setHighlight] = useState<string | null | undefined>(null);
 	const changeText = (next: string) => {
 		if (next === text) return;
@@ -48,10 +55,12 @@ export function usePicker(
 		() => filterOptions(options, text, selection, filteredOptions),
 		[options, text, selection, filteredOptions],
 	);
+	// An option such as `Field: "name"` only offers to take the text as it is.
+	const known = takesAnyText
+		? visible.filter(({ displayName, value }) => displayName === text || value !== text)
+		: visible;
 	const highlighted =
-		highlight === undefined
-			? (visible.find(({ displayName }) => displayName === text) ?? visible[0])
-			: visible.find(({ value }) => value === highlight);
+		highlight === undefined ? (findMeant(known, text) ?? visible[0]) : visible.find(({ value }) => value === highlight);
 	function moveHighlight(step: 1 | -1) {
 		const position = highlighted ? visible.indexOf(highlighted) : -1;
 		const next = position + step;
@@ -68,18 +77,23 @@ export function usePicker(
 		changeText(nameOf(selection));
 		if (option.value !== selection) applySelection(option.value);
 	}
+	/** Closes the menu and takes nothing. */
+	function cancel() {
+		setIsOpen(false);
+		if (!multiselect) changeText(nameOf(selection));
+	}
 	/**
 	 * A name typed in full counts as chosen, unless the owner holds the selection; any other text was only a search. Tells
 	 * whether something was chosen.
 	 */
 	function close(): boolean {
 		if (!isOpen) return false;
-		setIsOpen(false);
-		const typed = value?.length
-			? undefined
-			: visible.find(option => !option.isDisabled && text && (option.displayName === text || option.value === text));
-		if (!multiselect) changeText(nameOf(selection));
-		if (!typed || typed.value === selection) return false;
+		cancel();
+		if (!text || value?.length) return false;
+		const typed =
+			visible.find(option => option.displayName === text || option.value === text) ??
+			(!takesAnyText && highlighted && isWholeName(text, highlighted) ? highlighted : undefined);
+		if (!typed || typed.isDisabled || typed.value === selection) return false;
 		take(typed.value);
 		return true;
 	}
@@ -101,6 +115,7 @@ export function usePicker(
 		moveHighlight,
 		isOpen,
 		open: () => setIsOpen(true),
+		cancel,
 		close,
 		choose,
 	};
