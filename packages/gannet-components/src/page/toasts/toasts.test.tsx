@@ -1,11 +1,13 @@
 import { useEffect } from 'react';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { Modal } from '../modals/modal';
 import { GannetComponentsProvider } from '../provider/provider';
+import { closeOnceRead } from './close-once-read';
 import { tellOfUnreadable } from './tell-of-unreadable';
 import { ToastBody } from './toast-body';
+import { toastRegionId } from './toast-region';
 import { closeToast, openToast } from './toasts';
 
 afterEach(() => {
@@ -88,6 +90,28 @@ test('a success that has been read goes with the next click, which does what it 
 	await vi.waitFor(() => expect(titles()).toEqual(['Failed']));
 	expect(click).toHaveBeenCalledTimes(2);
 	closeToast('failure');
+});
+
+test('a success that has been read also goes with Enter, but not with one among the toasts or with another key', async () => {
+	const screen = await render(
+		<button type="button" id={toastRegionId}>
+			Show file
+		</button>,
+	);
+	const close = vi.fn();
+	vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+	onTestFinished(closeOnceRead(close));
+	window.dispatchEvent(new Event('focus'));
+	const press = (key: KeyboardEventInit = {}, element: Element = document.body) =>
+		element.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, ...key }));
+	vi.advanceTimersByTime(5999);
+	press();
+	vi.advanceTimersByTime(1);
+	for (const key of [{ key: 'Tab' }, { key: ' ' }, { repeat: true }, { isComposing: true }]) press(key);
+	press({}, screen.getByRole('button').element());
+	expect(close).not.toHaveBeenCalled();
+	press();
+	expect(close).toHaveBeenCalledOnce();
 });
 
 test('the owner is told once when the user dismisses a toast, who then is back where they were', async () => {
