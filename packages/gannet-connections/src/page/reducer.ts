@@ -182,8 +182,8 @@ export function connectionsReducer(state: ConnectionsState, action: ConnectionsA
 			if (!item) return state;
 			// Whatever is saved now, the open connection leads to the same server as before.
 			const { favorite, savedConnectionType } = info;
-			const opened = item.attempted ?? (item.status === 'connected' ? openedElsewhere(item.info, info) : undefined);
-			const attempted = opened && isActive(item) && { ...opened, favorite, savedConnectionType };
+			const tried = item.attempted && isActive(item) && { ...item.attempted, favorite, savedConnectionType };
+			const attempted = tried || (item.status === 'connected' && openedElsewhere(item.info, info));
 			const patch = { info, isBeingCreated: false, isAutoconnectInfo: false, attempted: attempted || undefined };
 			return { ...state, connections: upsertConnectionItem(connections, info.id, patch, { shallowMerge: true }) };
 		}
@@ -204,9 +204,14 @@ export function connectionsReducer(state: ConnectionsState, action: ConnectionsA
 	}
 }
 
-/** What is open, if it leads to another server than what is saved. */
+/**
+ * What is open, if it leads to another server than what is saved. The saved name may be that of the other server; the star
+ * is the saved one, which a click changes.
+ */
 const openedElsewhere = (opened: ConnectionInfo, saved: ConnectionInfo): ConnectionInfo | undefined =>
-	describeServer(opened.connectionOptions) === describeServer(saved.connectionOptions) ? undefined : opened;
+	describeServer(opened.connectionOptions) === describeServer(saved.connectionOptions)
+		? undefined
+		: { ...opened, savedConnectionType: saved.savedConnectionType };
 
 function editNewItem(state: ConnectionsState, byId: Record<string, ConnectionItem>, isOpen: boolean): ConnectionsState {
 	const item = createConnectionItem(undefined, { isBeingCreated: true });

@@ -74,7 +74,12 @@ const leadingTo = (server: string): ConnectionInfo => ({ ...createInfo(server), 
 test.each([
 	['something new', leadingTo('saved'), leadingTo('wrong'), leadingTo('right')],
 	['what was saved before', leadingTo('right'), leadingTo('wrong'), leadingTo('right')],
-	['something new in place of the saved address', leadingTo('wrong'), leadingTo('wrong'), leadingTo('right')],
+	[
+		'something new, with a star, in place of the saved address',
+		leadingTo('wrong'),
+		leadingTo('wrong'),
+		{ ...favorite('right'), id: 'a' },
+	],
 ])('a correction that is saved while the wrong address is tried stays: %s', async (_name, saved, tried, correction) => {
 	const correctWhileConnecting = async () => {
 		const { dataService, service } = createTestConnections([saved]);
@@ -99,13 +104,14 @@ test.each([
 	const opened = await correctWhileConnecting();
 	opened.connecting.release();
 	await opened.ended;
-	expect(opened.getItem()).toMatchObject({ title: 'wrong:27017', status: 'connected' });
+	const { savedConnectionType } = correction;
+	expect(opened.getItem()).toMatchObject({ title: 'wrong:27017', status: 'connected', info: { savedConnectionType } });
 	await opened.service.disconnect('a');
 	expect(opened.getItem()).toMatchObject(expected);
 
-	// The answer may also come while the user is still typing.
-	await opened.service.connect(correction);
-	await opened.service.saveEditedConnection(tried);
+	// The answer may also come while the user is still typing. The editor calls connections after their servers.
+	await opened.service.connect(opened.getItem()?.info ?? correction);
+	await opened.service.saveEditedConnection({ ...tried, favorite: { name: 'wrong:27017' } });
 	expect(opened.getItem()).toMatchObject({ title: 'right:27017', status: 'connected' });
 });
 
