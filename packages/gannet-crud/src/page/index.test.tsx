@@ -500,24 +500,43 @@ test('the place in a list is found again, and another page begins at its top', a
 	await expect.element(refresh).toHaveFocus();
 });
 
-test('whoever saves or cancels in the table goes on in the same document', async () => {
-	const dataService = createDataService();
-	dataService.answers.findOneAndUpdate = async () => ({ _id: 1, size: 5 });
+test('whoever saves or cancels in the table goes on in the same place', async () => {
+	const fields = Object.fromEntries(Array.from({ length: 20 }, (_, index) => [`field${index}`, index]));
+	const dataService = createDataService(
+		Array.from({ length: 100 }, (_, _id) => ({ _id, ...fields, size: new Double(1) })),
+	);
+	dataService.answers.findOneAndUpdate = async () => ({ _id: 1, ...fields, size: 5 });
 	const { screen } = await open(dataService);
 	await screen.getByLabelText('Table View').click();
-	await expect.poll(() => findCell('size'), { timeout: 10_000 }).not.toBeNull();
+	await expect.poll(() => findCell('_id'), { timeout: 10_000 }).not.toBeNull();
+	const scroller = document.querySelector('.ag-body-horizontal-scroll-viewport') as Element;
+	await expect
+		.poll(() => {
+			scroller.scrollLeft = 9999; // it has nothing to scroll until the columns are laid out
+			return findCell('size');
+		})
+		.not.toBeNull();
+	const end = scroller.scrollLeft;
+	await screen.getByRole('button', { name: 'Edit Document' }).first().click();
+	await expect.poll(() => document.activeElement?.getAttribute('col-id')).toMatch('field:');
+	expect(scroller.scrollLeft).toBe(end);
+	await screen.getByTestId('cancel-button').click();
+
+	const getPlace = () => [
+		document.activeElement?.closest('[row-index]')?.getAttribute('row-index'),
+		document.activeElement?.getAttribute('col-id'),
+	];
 	for (const button of ['cancel-button', 'update-button']) {
 		await userEvent.dblClick(document.querySelector('[row-index="1"] [col-id="field:size"]') as Element);
 		await userEvent.keyboard('5{Enter}');
 		await screen.getByTestId(button).click();
-		await expect.poll(() => document.activeElement?.getAttribute('col-id')).toBe('field:_id');
-		expect(document.activeElement?.textContent).toBe('1');
+		await expect.poll(getPlace).toEqual(['1', 'field:size']);
 	}
 
 	// The first document stays in sight, too.
 	await userEvent.dblClick(findCell('size'));
 	await userEvent.keyboard('6{Enter}{ArrowDown}{Enter}');
-	await expect.poll(() => document.activeElement?.textContent).toBe('0');
+	await expect.poll(getPlace).toEqual(['0', 'field:size']);
 	const header = document.querySelector('.ag-header') as Element;
 	const getGap = () =>
 		(document.activeElement?.getBoundingClientRect().top ?? 0) - header.getBoundingClientRect().bottom;

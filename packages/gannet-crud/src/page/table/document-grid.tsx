@@ -2,6 +2,7 @@ import type { Document, Element } from '@gannet/document-model';
 import { css, palette } from '@gannet/gannet-components/page';
 import {
 	CellApiModule,
+	type CellFocusedEvent,
 	ClientSideRowModelModule,
 	type ColDef,
 	ColumnApiModule,
@@ -74,6 +75,7 @@ const numberStyle = css({ lineHeight: '28px', textAlign: 'center' });
 
 /** Names of fields may look like those of the columns that the table has by itself. */
 const columnId = (key: string) => `field:${key}`;
+const isField = (column: { getColId(): string }) => column.getColId().startsWith(columnId(''));
 
 const rowEvents = [
 	...(['Document::EditingStarted', 'Document::EditingFinished'] as const),
@@ -100,6 +102,8 @@ export class DocumentGrid {
 	#columns: readonly GridColumn[] | undefined;
 	/** Where the user goes on after a step into the documents. */
 	#entered: Document | undefined;
+	/** The column in which the user was last. */
+	#usedColumn: CellFocusedEvent['column'] = null;
 
 	constructor(parent: HTMLElement, options: GridOptions) {
 		this.options = options;
@@ -130,8 +134,11 @@ export class DocumentGrid {
 			tabToNextCell: ({ nextCellPosition: next, previousCellPosition: previous }) =>
 				next?.rowIndex === previous.rowIndex && next,
 			// The arrows also lead from the cells of the next document into the buttons above them.
-			onCellFocused: ({ rowIndex, isFullWidthCell }) => {
-				if (!isFullWidthCell) return;
+			onCellFocused: ({ rowIndex, column, isFullWidthCell }) => {
+				if (!isFullWidthCell) {
+					this.#usedColumn = column;
+					return;
+				}
 				requestAnimationFrame(() => {
 					const row = parent.querySelector(`[row-index="${rowIndex}"]`);
 					if (row === document.activeElement) row?.querySelector('button')?.focus();
@@ -139,8 +146,8 @@ export class DocumentGrid {
 			},
 			onCellEditingStarted: ({ data }) => data?.doc.startEditing(),
 			onCellClicked: ({ data, rowIndex, column }) => {
-				const isField = column.getColId().startsWith('field:');
-				if (isField && rowIndex !== null && data?.doc.editing) this.#api.startEditingCell({ rowIndex, colKey: column });
+				if (isField(column) && rowIndex !== null && data?.doc.editing)
+					this.#api.startEditingCell({ rowIndex, colKey: column });
 			},
 			onCellDoubleClicked: ({ data }) => {
 				if (options.isEditable) data?.doc.startEditing();
@@ -218,7 +225,10 @@ export class DocumentGrid {
 		this.#api.refreshCells({ force: true });
 	};
 
-	/** A user who pressed a button of a row that goes away goes on in its place, from a footer in its document. */
+	/**
+	 * A user who pressed a button of a row that goes away goes on in its place, from a footer in its document. The columns stay
+	 * where they are: it is the one that was used last, or the first one in sight.
+	 */
 	#keepFocus() {
 		const focused = document.activeElement;
 		const place = Number(focused?.closest('[row-index]')?.getAttribute('row-index') ?? Number.NaN);
@@ -230,7 +240,10 @@ export class DocumentGrid {
 			const isLost =
 				document.activeElement === document.body || (isFooter && this.#parent.contains(document.activeElement));
 			const last = this.#api.getDisplayedRowCount() - 1;
-			const column = this.#findFirstField();
+			const fields = this.#api.getAllDisplayedVirtualColumns().filter(isField);
+			const { left } = this.#api.getHorizontalPixelRange();
+			const inSight = fields.find(field => (field.getLeft() ?? 0) >= left) ?? fields.at(-1);
+			const column = fields.find(field => field === this.#usedColumn) ?? inSight;
 			if (isLost && column && last >= 0) this.#api.setFocusedCell(Math.min(isFooter ? place - 1 : place, last), column);
 		});
 	}
@@ -246,7 +259,7 @@ export class DocumentGrid {
 
 	#canEdit = (doc: Document) => this.options.isEditable || doc.editing;
 
-	#findFirstField = () => this.#api.getColumns()?.find(column => column.getColId().startsWith('field:'));
+	#findFirstField = () => this.#api.getColumns()?.find(isField);
 
 	#followColumns(isOtherPlace = false) {
 		const { columns, editedCell } = this.options.store.gridStore.state;
