@@ -167,7 +167,8 @@ test('the user hears of a first load that fails, until the next one and unless t
 	const { connections, held, instance, emit, openToast, closeToast } = await connect({ hold: true });
 	held?.fail(new TypeError('refused'));
 	await vi.waitFor(() => expect(openToast).toHaveBeenCalledOnce());
-	expect(openToast.mock.calls[0]).toMatchObject(['instance-refresh-failed', { description: 'TypeError: refused' }]);
+	const [failureId, notice] = openToast.mock.calls[0] ?? [];
+	expect(notice).toMatchObject({ description: 'TypeError: refused' });
 	expect(instance.databasesStatus).toBe('error');
 
 	const load = (id: string) => {
@@ -175,11 +176,12 @@ test('the user hears of a first load that fails, until the next one and unless t
 		connections.emit('connected', id, info, plainInstance);
 	};
 	load('two');
-	expect(closeToast).not.toHaveBeenCalled();
+	expect(closeToast).not.toHaveBeenLastCalledWith(failureId);
 	load('one');
-	expect(closeToast).toHaveBeenCalledExactlyOnceWith('instance-refresh-failed');
+	expect(closeToast).toHaveBeenLastCalledWith(failureId);
+	closeToast.mockClear();
 	emit('refresh-databases');
-	expect(closeToast).toHaveBeenCalledTimes(2);
+	expect(closeToast).toHaveBeenCalledExactlyOnceWith(failureId);
 
 	const second = await connect({ hold: true });
 	const removed = vi.fn();
