@@ -155,7 +155,6 @@ export const runAggregation =
 			if (preferences.getPreferences().readOnly || !(await dispatch(confirmWrite(pipeline)))) return;
 		}
 		void dispatch(fetchExplainForPipeline());
-		dispatch(tellOfStoppedWrite());
 		calls.stop('count');
 		dispatch({ type: runAggregationType, run });
 		dispatch(
@@ -273,20 +272,13 @@ export const exportAggregation =
 		});
 	};
 
-/** Tells of a write that ends with its run: whoever leaves that no longer sees what has come of it. */
-const tellOfStoppedWrite =
-	(): AggregationsThunk =>
-	(dispatch, getState, { openToast }) => {
-		const { loading, pipeline } = getState().aggregation;
-		if (!loading || !isWriting(pipeline)) return;
-		openToast(dispatch(getWriteNoticeId(pipeline)), { title: stoppedWrite, variant: 'warning' });
-	};
-
-/** Goes back to the builder. */
+/** Goes back to the builder. A write ends with its run: whoever leaves that no longer sees what has come of it. */
 export const editPipeline =
 	(): AggregationsThunk =>
-	(dispatch, _getState, { calls }) => {
-		dispatch(tellOfStoppedWrite());
+	(dispatch, getState, { calls, openToast }) => {
+		const { loading, pipeline } = getState().aggregation;
+		if (loading && isWriting(pipeline))
+			openToast(dispatch(getWriteNoticeId(pipeline)), { title: stoppedWrite, variant: 'warning' });
 		dispatch(cancelAggregation());
 		calls.stop('count');
 		dispatch({ type: 'gannet-aggregations/workspaceChanged', view: 'builder' });
