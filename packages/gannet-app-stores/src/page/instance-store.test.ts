@@ -167,8 +167,7 @@ test('the user hears of a first load that fails, until the next one and unless t
 	const { connections, held, instance, emit, openToast, closeToast } = await connect({ hold: true });
 	held?.fail(new TypeError('refused'));
 	await vi.waitFor(() => expect(openToast).toHaveBeenCalledOnce());
-	const [failureId, notice] = openToast.mock.calls[0] ?? [];
-	expect(notice).toMatchObject({ description: 'TypeError: refused' });
+	expect(openToast.mock.calls[0]).toMatchObject(['instance-refresh-failed', { description: 'TypeError: refused' }]);
 	expect(instance.databasesStatus).toBe('error');
 
 	const load = (id: string) => {
@@ -176,12 +175,11 @@ test('the user hears of a first load that fails, until the next one and unless t
 		connections.emit('connected', id, info, plainInstance);
 	};
 	load('two');
-	expect(closeToast).not.toHaveBeenLastCalledWith(failureId);
+	expect(closeToast).not.toHaveBeenCalled();
 	load('one');
-	expect(closeToast).toHaveBeenLastCalledWith(failureId);
-	closeToast.mockClear();
+	expect(closeToast).toHaveBeenCalledExactlyOnceWith('instance-refresh-failed');
 	emit('refresh-databases');
-	expect(closeToast).toHaveBeenCalledExactlyOnceWith(failureId);
+	expect(closeToast).toHaveBeenCalledTimes(2);
 
 	const second = await connect({ hold: true });
 	const removed = vi.fn();

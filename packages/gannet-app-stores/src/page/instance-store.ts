@@ -47,11 +47,15 @@ export function activateInstanceStore(
 		log.warn(veltoLogId(logId), 'Instance Store', message, { message: (error as Error).message, ...attributes });
 	};
 
-	/** Names the notice of a first load that failed. The next load of the same connection closes it. */
-	const getFailureId = (connectionId: string) => `instance-refresh-failed--${connectionId}`;
+	const firstLoadFailureId = 'instance-refresh-failed';
+	/** The connection that this notice is about. */
+	let failedConnectionId: string | undefined;
+	function closeFirstLoadFailure(connectionId: string) {
+		if (connectionId === failedConnectionId) closeToast(firstLoadFailureId);
+	}
 
 	async function refreshInstance(connectionId: string, options?: RefreshOptions) {
-		closeToast(getFailureId(connectionId));
+		closeFirstLoadFailure(connectionId);
 		const instance = instancesManager.getVeltoDBInstanceForConnection(connectionId);
 		try {
 			const dataService = connections.getDataServiceForConnection(connectionId);
@@ -63,7 +67,8 @@ export function activateInstanceStore(
 			const isFirstRun = options?.firstRun;
 			warn(1_001_000_295, 'Failed to refresh instance', error, { connectionId, isFirstRun });
 			if (!isFirstRun) return;
-			openToast(getFailureId(connectionId), {
+			failedConnectionId = connectionId;
+			openToast(firstLoadFailureId, {
 				title: 'Failed to retrieve server info',
 				description: `${(error as Error).name}: ${(error as Error).message}`,
 				variant: 'important',
@@ -150,7 +155,7 @@ export function activateInstanceStore(
 		'refresh-databases',
 		[1_001_000_296, 'Failed to refresh databases'],
 		({ connectionId, instance, dataService }) => {
-			closeToast(getFailureId(connectionId));
+			closeFirstLoadFailure(connectionId);
 			return instance.refreshDatabases({ dataService });
 		},
 	);
