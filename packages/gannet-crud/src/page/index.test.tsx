@@ -83,6 +83,16 @@ test('documents of a time series can be copied and cloned, not changed', async (
 	await userEvent.click(card, { button: 'right' });
 	await expect.element(screen.getByRole('menuitem', { name: 'Clone document...' })).toBeVisible();
 	expect(screen.getByRole('menuitem', { name: /^(Edit|Delete) document$/ }).length).toBe(0);
+	await userEvent.keyboard('{Escape}');
+
+	// In the table whoever wants to copy a value selects it.
+	await screen.getByLabelText('Table View').click();
+	await expect.poll(() => findCell('size'), { timeout: 10_000 }).not.toBeNull();
+	await page
+		.elementLocator(findCell('size'))
+		.getByText('1')
+		.dblClick({ position: { x: 3, y: 8 } });
+	expect(String(getSelection()).trim()).toBe('1');
 });
 
 test('files are exported from every collection, and imported where documents can be written', async () => {
@@ -313,7 +323,7 @@ test('inside of a list and back outside the table begins with its first column',
 	stopFindInPage();
 });
 
-test('a half-written text survives that its card is scrolled away', async () => {
+test('a half-written text survives that its card is scrolled away, and its tab asks before it closes', async () => {
 	const { screen } = await open(createDataService());
 	const card = await beginText(screen);
 	await expect.element(card.getByText('Update not permitted while document contains errors.')).toBeVisible();
@@ -323,6 +333,12 @@ test('a half-written text survives that its card is scrolled away', async () => 
 	await expect.poll(() => screen.getByText('"half').length).toBe(0);
 	scroller.scrollTop = 0;
 	await expect.element(screen.getByText('"half')).toBeVisible();
+
+	await screen.getByTestId('workspace-tab-button').hover();
+	await screen.getByRole('button', { name: 'Close Tab' }).click();
+	const question = screen.getByRole('dialog');
+	await expect.element(question).toHaveTextContent('unsaved documents of shop.orders (_id 0)');
+	await question.getByRole('button', { name: 'Cancel' }).click();
 	await card.getByRole('button', { name: 'Cancel' }).click();
 	await expect.element(card.getByText('"size"')).toBeVisible();
 });
@@ -351,7 +367,7 @@ test('a text goes on as text in the list of trees, and a deletion that is taken 
 });
 
 test('nothing can be typed into what is being saved', async () => {
-	const dataService = createDataService();
+	const dataService = createDataService(undefined, { collation: { locale: 'en', strength: 2 } });
 	dataService.answers.findOneAndUpdate = async () => {
 		throw new Error('not authorized');
 	};
@@ -361,7 +377,8 @@ test('nothing can be typed into what is being saved', async () => {
 	await userEvent.keyboard('7');
 	const call = dataService.hold('findOneAndUpdate');
 	await card.getByRole('button', { name: 'Update' }).click();
-	await call.called;
+	// What the user has seen is looked for letter by letter, though the collection ignores case.
+	expect((await call.called).at(-1)).toMatchObject({ collation: { locale: 'simple' } });
 	const input = document.querySelector('[data-testid=ferrule-document-value-editor]') as HTMLInputElement;
 	await expect.poll(() => input.closest('[inert]')).not.toBeNull();
 	call.release();
