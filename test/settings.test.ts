@@ -3,6 +3,7 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { buildSettings } from '@gannet/gannet-build-settings';
 import { startDemoDeployment } from '@gannet/test-deployment/host';
 import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
@@ -71,12 +72,16 @@ test('settings take effect at once, and are there after a restart', async () => 
 	await window.keyboard.press('Control+=');
 	await window.keyboard.press('Control+=');
 	await expect.poll(() => getSize(window)).toBeCloseTo(1.2 * usualSize);
+	// The program doesn't wait at its end for a save that is still behind another one.
+	const file = join(home, '.config', buildSettings.FERRULE_PRODUCT_NAME, 'AppPreferences', 'General.json');
+	await expect.poll(() => JSON.parse(readFileSync(file, 'utf8')).zoomLevel).toBe(1);
 	await program.stop();
 
 	const { window: next } = await start(home);
 	expect(await getSize(next)).toBeCloseTo(1.2 * usualSize);
 	await next.locator('[data-theme="Dark"]').waitFor();
 	await next.keyboard.press('Control+0'); // Playwright's mouse misses what is zoomed
+	await expect.poll(() => getSize(next)).toBe(usualSize);
 	await next.getByRole('button', { name: 'Gannet Settings' }).click();
 	const nextDialog = next.getByRole('dialog');
 	expect(await nextDialog.getByRole('checkbox', { name: 'Set Read-Only Mode' }).isChecked()).toBe(true);

@@ -94,7 +94,6 @@ function buildMenu(
 	});
 	const zoom = (getLevel: (level: number) => number) => () => {
 		const zoomLevel = getLevel(runtime.zoomLevel);
-		if (zoomLevel === runtime.zoomLevel) return; // or a key that is held would store the last level again and again
 		void runtime.setZoomLevel(zoomLevel);
 		void preferences.savePreferences({ zoomLevel });
 	};
