@@ -47,6 +47,7 @@ const maximized = { windowState: 'maximized' };
 test.each<[system: NodeJS.Platform, wayland: string, room: { width: number; height: number }, further: object[]]>([
 	['linux', '', { width: 1280, height: 1000 }, [{ ...large, left: 0, width: 1280 }, maximized]],
 	['linux', '', { width: 1440, height: 900 }, [{ ...large, left: 8 }]],
+	['linux', '', { width: 1600, height: 840 }, [maximized]],
 	['linux', '', { width: 1600, height: 1000 }, []],
 	['linux', 'wayland-0', { width: 1280, height: 720 }, [{ left: 0, top: 0, width: 1280, height: 720 }]],
 	['win32', '', { width: 1280, height: 720 }, [{ left: 0, top: 0, width: 1280, height: 720 }]],

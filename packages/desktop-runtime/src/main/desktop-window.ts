@@ -54,6 +54,8 @@ interface Bounds {
 
 /** There the bounds leave out the title bar, which only a maximised window that fills the screen has in sight. */
 const isX11 = () => process.platform === 'linux' && !process.env.WAYLAND_DISPLAY;
+/** Those of the usual desktops are lower. */
+const titleBarHeight = 40;
 
 /** The part of a screen that the system's own bars leave. */
 const roomOnScreen =
@@ -262,8 +264,8 @@ export class DesktopWindow extends EventEmitter<Events> {
 			const { bounds } = await browser.send<{ bounds: Bounds }>('Browser.getWindowForTarget', { targetId });
 			const fitting = fit(bounds, room);
 			if (!isEqual(fitting, bounds)) await this.#setBounds(fitting);
-			const wasLarger = bounds.width > room.width || bounds.height > room.height;
-			if (wasLarger && isX11()) await this.#setBounds({ windowState: 'maximized' });
+			const isTooLarge = bounds.width > room.width || bounds.height + titleBarHeight > room.height;
+			if (isTooLarge && isX11()) await this.#setBounds({ windowState: 'maximized' });
 		});
 	}
 
