@@ -25,10 +25,10 @@ export const regionStyle = css({
 	flexDirection: 'column-reverse',
 	opacity: 0,
 	visibility: 'hidden',
-	// The cards lie behind one another in depth. With `preserve-3d` they would also lie behind the element around them, which
-	// would take the clicks on those that still come in.
+	// The cards lie behind one another in depth.
 	perspective: 1600,
 	perspectiveOrigin: 'bottom',
+	transformStyle: 'preserve-3d',
 	transition: `transform ${slowly}, bottom ${slowly}, opacity ${slowly}`,
 	scrollbarWidth: 'none',
 	scrollBehavior: 'auto',
@@ -44,6 +44,8 @@ export const collapsingRegionStyle = css({ bottom: 12 });
 
 export const scrollContainerStyle = css({
 	position: 'relative',
+	// Else cards lie behind this element, which takes the clicks on them: those that still come in, and the oldest of many.
+	isolation: 'isolate',
 	flexShrink: 0,
 	width: '100%',
 	height: '100%',

@@ -145,6 +145,8 @@ test('the pile shows three, fans out for the keyboard and expands to all until E
 
 	await userEvent.keyboard('{Enter}');
 	await vi.waitFor(() => expect([titles().length, isExpanded()]).toEqual([5, true]));
+	await screen.getByRole('button', { name: 'Close Message' }).last().click();
+	await vi.waitFor(() => expect(titles()).toEqual(['5', '4', '3', '2']));
 	await screen.getByText('Elsewhere').click();
 	await vi.waitFor(() => expect([titles().length, isExpanded()]).toEqual([3, false]));
 	expect(onOutsideClick).not.toHaveBeenCalled();
