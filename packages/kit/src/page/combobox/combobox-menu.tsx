@@ -39,7 +39,6 @@ const listStyle = css({
 	borderRadius: 'inherit',
 	fontFamily: fontFamilies.default,
 	overflowY: 'auto',
-	scrollBehavior: 'smooth',
 });
 const optionsStyle = css({ margin: 0, padding: 0, listStyle: 'none' });
 const messageStyle = css({
@@ -95,7 +94,7 @@ function MenuList({
 	const look = looks[useDarkModeTheme().theme];
 	const room = useVerticalRoom(refEl);
 	const list = useRef<HTMLDivElement>(null);
-	useScrollIntoContainer(highlighted, list);
+	useScrollIntoContainer(highlighted, list, 0, children.length);
 	const [width, setWidth] = useState(refEl.current?.clientWidth);
 	useLayoutEffect(() => setWidth(refEl.current?.clientWidth));
 

@@ -131,24 +131,35 @@ test('a menu that scrolls follows its highlight, of which nothing is ever cut of
 	const screen = await render(
 		<>
 			<Combobox aria-label="Number" clearable={false}>
-				{Array.from({ length: 20 }, (_, number) => (
-					<ComboboxOption key={number} value={`${number}`} />
+				{[...Array.from({ length: 20 }, (_, number) => `${number}th`), 'the last'].map(name => (
+					<ComboboxOption key={name} value={name} />
 				))}
 			</Combobox>
 			<button type="button">Next</button>
 		</>,
 	);
-	await screen.getByRole('textbox').click();
-	const edges = (element?: Element | null) => element?.getBoundingClientRect() ?? { top: 0, bottom: 0 };
+	const input = screen.getByRole('textbox');
+	await input.click();
+	const expectInSight = async (option: string) => {
+		await expect.poll(highlighted).toBe(option);
+		await vi.waitFor(() => {
+			const list = menu()?.getBoundingClientRect();
+			const row = menu()?.querySelector('[aria-selected=true]')?.getBoundingClientRect();
+			expect(list && row && row.top >= list.top && row.bottom <= list.bottom).toBe(true);
+		});
+	};
 	for (let option = 0; option < 10; option++) {
 		await press('{ArrowDown}');
-		await expect.poll(highlighted).toBe(`${option}`);
-		await expect
-			.poll(() => edges(menu()).bottom - edges(menu()?.querySelector('[aria-selected=true]')).bottom)
-			.toBeGreaterThanOrEqual(0);
+		await expectInSight(`${option}th`);
 	}
+	await input.fill('the');
+	await expect.poll(rows).toEqual(['the last']);
+	await press('{Backspace}');
+	await expect.poll(rows).toHaveLength(21);
+	await expectInSight('the last');
 	await press('{Enter}{ArrowDown}');
-	await expect.poll(rows).toHaveLength(20);
+	await expect.poll(rows).toHaveLength(21);
+	await expectInSight('the last');
 	await press('{Tab}');
 	expect(focused()).toBe('BUTTON');
 });
