@@ -5,11 +5,12 @@ import {
 	type Ref,
 	type RefObject,
 	useContext,
+	useEffect,
 	useLayoutEffect,
 	useRef,
 	useState,
 } from 'react';
-import { useScrollIntoContainer, useVerticalRoom } from '../foundation/layout-hooks';
+import { useVerticalRoom } from '../foundation/layout-hooks';
 import { palette } from '../foundation/palette';
 import { type Theme, useDarkModeTheme } from '../foundation/provider';
 import { css, cx, keyframes } from '../foundation/style-instance';
@@ -93,8 +94,10 @@ function MenuList({
 	const { size, searchState, isOpen, multiselect } = useContext(ComboboxContext);
 	const look = looks[useDarkModeTheme().theme];
 	const room = useVerticalRoom(refEl);
-	const list = useRef<HTMLDivElement>(null);
-	useScrollIntoContainer(highlighted, list, 0, children.length);
+	useEffect(() => {
+		// What is in sight stays where it is: the pointer may be about to click there again.
+		if (children.length) highlighted.current?.scrollIntoView({ block: 'nearest' });
+	}, [highlighted, children.length]);
 	const [width, setWidth] = useState(refEl.current?.clientWidth);
 	useLayoutEffect(() => setWidth(refEl.current?.clientWidth));
 
@@ -128,7 +131,6 @@ function MenuList({
 			{/* biome-ignore lint/a11y: the keys come from the input, which keeps the focus */}
 			<div
 				{...name}
-				ref={list}
 				id={id}
 				role="listbox"
 				aria-expanded={isOpen}

@@ -152,6 +152,10 @@ test('a menu that scrolls follows its highlight, of which nothing is ever cut of
 		await press('{ArrowDown}');
 		await expectInSight(`${option}th`);
 	}
+	const scrollTop = menu()?.scrollTop;
+	await press('{ArrowUp}');
+	await expectInSight('8th');
+	expect(menu()?.scrollTop).toBe(scrollTop);
 	await input.fill('the');
 	await expect.poll(rows).toEqual(['the last']);
 	await press('{Backspace}');

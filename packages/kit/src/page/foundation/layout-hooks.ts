@@ -29,28 +29,19 @@ export function useVerticalRoom(element: RefObject<Element | null>, margin = 8):
 	return room;
 }
 
-/** Scrolls to the active element whenever that is another one, or stands among another number of elements. */
 export function useScrollIntoContainer(
 	active: RefObject<HTMLElement | null>,
 	container: RefObject<HTMLElement | null>,
 	offset = 0,
-	count?: number,
 ): void {
 	useEffect(() => {
-		let frame = 0;
-		const scroll = (repetitions: number) => {
-			if (!active.current || !container.current) return;
-			const { offsetTop, offsetHeight } = active.current;
-			const { clientHeight, scrollTop } = container.current;
-			if (offsetTop + offsetHeight > clientHeight || offsetTop < scrollTop) {
-				container.current.scrollTo({ top: offsetTop - offset });
-			}
-			if (repetitions) frame = requestAnimationFrame(() => scroll(repetitions - 1));
-		};
-		// Elements that are drawn only in sight have their height some frames later.
-		scroll(3);
-		return () => cancelAnimationFrame(frame);
-	}, [active, container, offset, count]);
+		if (!active.current || !container.current) return;
+		const { offsetTop, offsetHeight } = active.current;
+		const { clientHeight, scrollTop } = container.current;
+		if (offsetTop + offsetHeight > clientHeight || offsetTop < scrollTop) {
+			container.current.scrollTo({ top: offsetTop - offset, behavior: 'smooth' });
+		}
+	}, [active, container, offset]);
 }
 
 /** Whether at least that share of the element shows inside the root, or in the window when there is none. */
