@@ -105,7 +105,7 @@ export function filterOptions(
 /** What a user may type for a name: signs before it, as in "$match", can be left out. */
 function spellingsOf({ displayName }: OptionRecord): string[] {
 	const name = displayName.toLowerCase();
-	return [name, name.replace(/^[^\p{L}\p{N}]+/u, '')];
+	return [name, name.replace(/^[^\p{L}\p{N}]+(?=[\p{L}\p{N}])/u, '')];
 }
 
 /** Whether a text is the whole name of an option. */

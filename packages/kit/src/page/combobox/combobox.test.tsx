@@ -88,6 +88,7 @@ test.each([
 	['LOOK', '{Enter}', '$lookupAll'],
 	['up', '{Enter}', '$graphLookup'],
 	['sort', '{Enter}', 'sort'],
+	['s', '{Backspace}{Enter}', '$graphLookup'],
 	['lookup', '{ArrowDown}{Enter}', '$graphLookup'],
 	['lookup', '{Tab}', '$lookup'],
 	['sort', '{Tab}', 'sort'],
@@ -95,7 +96,7 @@ test.each([
 	['lookup', '{ArrowUp}{Tab}', ''],
 	['$lookup', '{Escape}{Tab}', ''],
 ])('"%s" and %s takes "%s", and leads where its owner wants', async (text, keys, taken) => {
-	const names = ['$graphLookup', '$lookupAll', '$lookup', 'resort', '$sort', 'sort'];
+	const names = ['$graphLookup', '$lookupAll', '$lookup', 'resort', '$sort', 'sort', '$**'];
 	const body = createRef<HTMLButtonElement>();
 	const screen = await render(
 		<>
