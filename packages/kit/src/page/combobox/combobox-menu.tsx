@@ -95,8 +95,16 @@ function MenuList({
 	const look = looks[useDarkModeTheme().theme];
 	const room = useVerticalRoom(refEl);
 	useEffect(() => {
-		// What is in sight stays where it is: the pointer may be about to click there again.
-		if (children.length) highlighted.current?.scrollIntoView({ block: 'nearest' });
+		if (!children.length) return;
+		let frame = 0;
+		const show = (repetitions: number) => {
+			// What is in sight stays where it is: the pointer may be about to click there again.
+			highlighted.current?.scrollIntoView({ block: 'nearest' });
+			if (repetitions) frame = requestAnimationFrame(() => show(repetitions - 1));
+		};
+		// Rows have their height only some frames after they are first in sight.
+		show(3);
+		return () => cancelAnimationFrame(frame);
 	}, [highlighted, children.length]);
 	const [width, setWidth] = useState(refEl.current?.clientWidth);
 	useLayoutEffect(() => setWidth(refEl.current?.clientWidth));
