@@ -74,8 +74,9 @@ export default defineConfig({
 			},
 		},
 		ssr: {
-			// One file is found sooner than hundreds: the first window waits for these libraries.
 			resolve: {
+				external: ['koffi'], // it may be missing
+				// One file is found sooner than hundreds: the first window waits for these libraries.
 				noExternal: ['zod', /^lodash/, 'js-yaml', 'yargs-parser', 'debug', 'ms', 'ws', 'agent-base', /^@babel/],
 			},
 			build: {
