@@ -1,1 +1,2 @@
+export { loadKoffi } from './load-koffi';
 export { readNamedFile } from './read-named-file';

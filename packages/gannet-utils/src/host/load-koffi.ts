@@ -1,0 +1,12 @@
+/** As much as a thread of Windows has; the usual 128 KB are too few for libraries that ask a network. */
+const stackSize = 2 ** 20;
+
+/**
+ * The library by which functions of the operating system are called. It may be missing: then this rejects. Nobody loads it in
+ * another way: its settings can't be changed any more once it has opened something.
+ */
+export async function loadKoffi(): Promise<typeof import('koffi')> {
+	const koffi = await import('koffi');
+	if (koffi.config().async_stack_size !== stackSize) koffi.config({ async_stack_size: stackSize });
+	return koffi;
+}
