@@ -1,13 +1,12 @@
-import dns from 'node:dns/promises';
 import type { EventEmitter } from 'node:events';
-import { resolveConnectionString } from '@gannet/zeduzar-uruvaza-zov/host';
+import { isSystemAnswer, resolveConnectionString, systemQueries } from '@gannet/zeduzar-uruvaza-zov/host';
 
 /** How one question to the domain name system went. */
 interface ResolutionDetails {
 	query: 'SRV' | 'TXT';
 	hostname: string;
 	error?: string;
-	/** Always false: there is no resolver of the system's own to ask. */
+	/** Only where the system has a resolver of its own to ask. */
 	wasNativelyLookedUp: boolean;
 	durationMs: number;
 }
@@ -16,19 +15,19 @@ interface ResolutionDetails {
 export async function resolveSrv(from: string, logger: EventEmitter): Promise<string> {
 	const resolutionDetails: ResolutionDetails[] = [];
 	const record =
-		<Answer>(query: 'SRV' | 'TXT', ask: (hostname: string) => Promise<Answer>) =>
+		<Answer extends object>(query: 'SRV' | 'TXT', ask: (hostname: string) => Promise<Answer>) =>
 		async (hostname: string): Promise<Answer> => {
 			const start = performance.now();
-			const note = (error?: Error) => {
+			const note = (wasNativelyLookedUp: boolean, error?: Error) => {
 				const durationMs = performance.now() - start;
-				resolutionDetails.push({ query, hostname, error: error?.message, wasNativelyLookedUp: false, durationMs });
+				resolutionDetails.push({ query, hostname, error: error?.message, wasNativelyLookedUp, durationMs });
 			};
 			try {
 				const answer = await ask(hostname);
-				note();
+				note(isSystemAnswer(answer));
 				return answer;
 			} catch (error) {
-				note(error as Error);
+				note(false, error as Error);
 				throw error;
 			}
 		};
@@ -36,8 +35,8 @@ export async function resolveSrv(from: string, logger: EventEmitter): Promise<st
 	const start = performance.now();
 	try {
 		const to = await resolveConnectionString(from, {
-			resolveSrv: record('SRV', name => dns.resolveSrv(name)),
-			resolveTxt: record('TXT', name => dns.resolveTxt(name)),
+			resolveSrv: record('SRV', name => systemQueries.resolveSrv(name)),
+			resolveTxt: record('TXT', name => systemQueries.resolveTxt(name)),
 		});
 		const durationMs = performance.now() - start;
 		logger.emit('ridgeline-connect:resolve-srv-succeeded', { from, to, resolutionDetails, durationMs });

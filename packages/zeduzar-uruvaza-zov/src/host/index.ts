@@ -1,1 +1,2 @@
-export { type DnsQueries, resolveConnectionString } from './resolve-connection-string';
+export { resolveConnectionString } from './resolve-connection-string';
+export { type DnsQueries, isSystemAnswer, systemQueries } from './system-queries';

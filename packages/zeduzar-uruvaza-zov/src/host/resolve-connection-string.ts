@@ -1,12 +1,6 @@
 import { randomInt } from 'node:crypto';
-import dns, { type SrvRecord } from 'node:dns';
 import { ConnectionString } from '@gannet/connection-string';
-
-export interface DnsQueries {
-	resolveSrv(name: string): Promise<Pick<SrvRecord, 'name' | 'port'>[]>;
-	/** Each record as the pieces that it is sent in. */
-	resolveTxt(name: string): Promise<string[][]>;
-}
+import { type DnsQueries, systemQueries } from './system-queries';
 
 const defaultPort = 27017;
 
@@ -14,7 +8,7 @@ const defaultPort = 27017;
 const publishedOptions = ['authSource', 'replicaSet', 'loadBalanced'];
 
 /** Turns a string with "veltodb+srv://" into one that names the deployment's hosts; others stay as they are. */
-export async function resolveConnectionString(text: string, queries: DnsQueries = dns.promises): Promise<string> {
+export async function resolveConnectionString(text: string, queries: DnsQueries = systemQueries): Promise<string> {
 	if (text.startsWith('veltodb://')) return text;
 	if (!text.startsWith('veltodb+srv://')) throw new Error('Unknown URL scheme');
 	const connectionString = new ConnectionString(text, { looseValidation: true });
