@@ -1,5 +1,5 @@
 import { defaultConnectionString } from '@gannet/connection-form';
-import { type ConnectionInfo, getConnectionTitle } from '@gannet/connection-info';
+import { type ConnectionInfo, describeServer, getConnectionTitle } from '@gannet/connection-info';
 import isEqual from 'lodash/isEqual';
 import merge from 'lodash/merge';
 
@@ -41,6 +41,25 @@ export const isActive = ({ status }: ConnectionItem): boolean => status === 'con
 
 /** What the connection shows as: the user may have opened something else than what is saved. */
 export const getShownInfo = (item: ConnectionItem): ConnectionInfo => (isActive(item) && item.attempted) || item.info;
+
+function findServer({ connectionOptions }: ConnectionInfo): string {
+	try {
+		return describeServer(connectionOptions);
+	} catch {
+		return ''; // an address that can't be read was never opened
+	}
+}
+
+/**
+ * What is open, if it leads to another server than what is saved. The saved name may be that of the other server; the star
+ * is the saved one, which a click changes.
+ */
+export const openedElsewhere = (opened: ConnectionInfo, saved: ConnectionInfo): ConnectionInfo | undefined =>
+	findServer(opened) === findServer(saved) ? undefined : { ...opened, savedConnectionType: saved.savedConnectionType };
+
+/** What the item's `attempted` is once this is saved: whatever another window does, what is open stays what it was. */
+export const keepOpened = ({ info, attempted, status }: ConnectionItem, saved: ConnectionInfo) =>
+	attempted ?? (status === 'connected' ? openedElsewhere(info, saved) : undefined);
 
 /** Whether the connection was never saved, as far as the list knows. */
 export const isNew = (item: ConnectionItem | undefined): boolean => !item || Boolean(item.isBeingCreated);
@@ -93,7 +112,7 @@ export function mergeLoadedConnections(list: ConnectionsListState, infos: Connec
 		missing.delete(info.id);
 		const known = byId[info.id];
 		if (!known) byId[info.id] = createConnectionItem(info);
-		else if (!isEqual(known.info, info)) byId[info.id] = { ...known, info };
+		else if (!isEqual(known.info, info)) byId[info.id] = { ...known, info, attempted: keepOpened(known, info) };
 	}
 	for (const id of missing) {
 		const { info } = byId[id];

@@ -1,4 +1,4 @@
-import { type ConnectionInfo, describeServer } from '@gannet/connection-info';
+import type { ConnectionInfo } from '@gannet/connection-info';
 import isEqual from 'lodash/isEqual';
 import omit from 'lodash/omit';
 import {
@@ -8,7 +8,9 @@ import {
 	isActive,
 	isFavorite,
 	isNew,
+	keepOpened,
 	mergeLoadedConnections,
+	openedElsewhere,
 	setItems,
 	upsertConnectionItem,
 } from './connections-list';
@@ -183,13 +185,19 @@ export function connectionsReducer(state: ConnectionsState, action: ConnectionsA
 			// Whatever is saved now, the open connection leads to the same server as before.
 			const { favorite, savedConnectionType } = info;
 			const tried = item.attempted && isActive(item) && { ...item.attempted, favorite, savedConnectionType };
+			// The saved name is that of the other server.
+			if (tried && openedElsewhere(tried, info))
+				tried.favorite = { ...favorite, name: item.attempted?.favorite?.name ?? '' };
 			const attempted = tried || (item.status === 'connected' && openedElsewhere(item.info, info));
 			const patch = { info, isBeingCreated: false, isAutoconnectInfo: false, attempted: attempted || undefined };
 			return { ...state, connections: upsertConnectionItem(connections, info.id, patch, { shallowMerge: true }) };
 		}
 		case 'UseConnection': {
 			const info = action.connectionInfo;
-			return { ...state, connections: upsertConnectionItem(connections, info.id, { info }, { shallowMerge: true }) };
+			const item = connections.byId[info.id];
+			if (!item) return state;
+			const patch = { info, attempted: keepOpened(item, info) };
+			return { ...state, connections: upsertConnectionItem(connections, info.id, patch, { shallowMerge: true }) };
 		}
 		case 'RemoveConnection': {
 			const { connectionId } = action;
@@ -203,15 +211,6 @@ export function connectionsReducer(state: ConnectionsState, action: ConnectionsA
 			return state;
 	}
 }
-
-/**
- * What is open, if it leads to another server than what is saved. The saved name may be that of the other server; the star
- * is the saved one, which a click changes.
- */
-const openedElsewhere = (opened: ConnectionInfo, saved: ConnectionInfo): ConnectionInfo | undefined =>
-	describeServer(opened.connectionOptions) === describeServer(saved.connectionOptions)
-		? undefined
-		: { ...opened, savedConnectionType: saved.savedConnectionType };
 
 function editNewItem(state: ConnectionsState, byId: Record<string, ConnectionItem>, isOpen: boolean): ConnectionsState {
 	const item = createConnectionItem(undefined, { isBeingCreated: true });

@@ -115,6 +115,42 @@ test.each([
 	expect(opened.getItem()).toMatchObject({ title: 'right:27017', status: 'connected' });
 });
 
+test('what is open keeps its name while another window gives the connection another server', async () => {
+	const named = (server: string, name: string) => ({ ...leadingTo(server), favorite: { name } });
+	const production = named('production', 'Production');
+	const staging = named('staging', 'Staging');
+	const { connectionStorage, service, store } = createTestConnections([production]);
+	const getTitle = () => service.getConnectionById('a')?.title;
+	const save = (info: ConnectionInfo) => {
+		for (const read of [connectionStorage.load, connectionStorage.update]) read.mockResolvedValue(info);
+		connectionStorage.loadAll.mockResolvedValue([info]);
+	};
+	const changes = {
+		refresh: () => service.refreshConnections(),
+		'new tokens': () => store.dispatch(rememberUse('a', { secrets: {} })),
+	};
+	for (const [name, change] of Object.entries(changes)) {
+		save(production);
+		await service.refreshConnections();
+		await service.connect(production);
+		save(named('production', 'Renamed'));
+		await change();
+		expect(getTitle(), name).toBe('Renamed');
+		for (const info of [staging, { ...staging, connectionOptions: { connectionString: 'nonsense' } }, staging]) {
+			save(info);
+			await change();
+			expect(getTitle(), name).toBe('Renamed');
+		}
+		await service.toggleFavoritedConnectionStatus('a');
+		expect(service.getConnectionById('a'), name).toMatchObject({
+			title: 'Renamed',
+			info: { ...leadingTo('production'), savedConnectionType: 'favorite' },
+		});
+		await service.disconnect('a');
+		expect(getTitle(), name).toBe('Staging');
+	}
+});
+
 test('the editor stays open until its connection is saved', async () => {
 	const { connectionStorage, notifications, service, store } = createTestConnections([createInfo('a')]);
 	const isOpen = () => store.getState().isEditingConnectionInfoModalOpen;
