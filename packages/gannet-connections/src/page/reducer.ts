@@ -148,8 +148,8 @@ export function connectionsReducer(state: ConnectionsState, action: ConnectionsA
 			const { connectionId } = action;
 			const item = connections.byId[connectionId];
 			if (!item) return state;
-			// A failed attempt that the user leaves is forgotten with its error, which says nothing of what is saved.
-			const isGivenUp = item.attempted && item.status === 'failed';
+			// An attempt that is over is forgotten with its error, which says nothing of what is saved.
+			const isGivenUp = item.attempted && !isActive(item);
 			const kept = isGivenUp
 				? upsertConnectionItem(connections, connectionId, { attempted: undefined, error: null })
 				: connections;

@@ -151,6 +151,22 @@ test('what is open keeps its name while another window gives the connection anot
 	}
 });
 
+test('an address that was given up is still there to be mended, until the editor is cancelled', async () => {
+	const { dataService, service } = createTestConnections([leadingTo('right')]);
+	const getTried = () => service.getConnectionById('a')?.attempted;
+	const connecting = dataService.hold('connect');
+	service.connect(leadingTo('wrong'));
+	await connecting.called;
+	await service.editConnection('a');
+	service.cancelEditConnection('a');
+	expect(getTried()).toEqual(leadingTo('wrong'));
+	await service.disconnect('a');
+	await service.editConnection('a');
+	expect(getTried()).toEqual(leadingTo('wrong'));
+	service.cancelEditConnection('a');
+	expect(getTried()).toBeUndefined();
+});
+
 test('the editor stays open until its connection is saved', async () => {
 	const { connectionStorage, notifications, service, store } = createTestConnections([createInfo('a')]);
 	const isOpen = () => store.getState().isEditingConnectionInfoModalOpen;
