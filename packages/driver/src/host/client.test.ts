@@ -656,6 +656,27 @@ test('behind a load balancer a cursor and a transaction stay with their connecti
 	await deployment.close();
 });
 
+test.each(['commitTransaction', 'abortTransaction'] as const)(
+	'%s goes to another router when that of the transaction is gone',
+	async end => {
+		const deployment = await startDeployment({ topology: 'router', members: 2 });
+		const client = new VeltoClient(deployment.connectionString);
+		const session = client.startSession();
+		session.startTransaction();
+		await client.db('db').collection('c').insertOne({ _id: 1 }, { session });
+		const router = deployment.servers.find(({ address }) => address === session.pinnedAddress);
+		router?.listener.close();
+		for (const socket of router?.sockets ?? []) socket.destroy();
+		const type = () => client.topology?.description.servers.get(router?.address as string)?.type;
+		await expect.poll(type).toBe('Unknown');
+		const received = deployment.record();
+		await session[end]();
+		expect(names(received)).toEqual([end]);
+		await client.close();
+		await deployment.close();
+	},
+);
+
 test('finds its way back when a load balancer refused a connection', async () => {
 	const deployment = await startDeployment({ topology: 'router' });
 	deployment.disturb('hello', { times: 100, reply: { serviceId: new ObjectId() } });

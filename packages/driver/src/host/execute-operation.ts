@@ -147,7 +147,8 @@ async function tryOperation<Result>(
 		if (isWrite && mayBeDone(lastError)) unsureFailure = lastError;
 		const isWaiting = isUnsent(lastError) && !lastError.hasErrorLabel('HandshakeError');
 		if (!isWaiting) failures++;
-		if (!session.inTransaction() && !operation.runsOthers) {
+		// A router that carries a transaction isn't waited for: it may never come back, and others can end the transaction.
+		if (!session.inTransaction() && !session.isPinned && !operation.runsOthers) {
 			// Waiting for a connection costs no attempt. An operation whose own connection failed gets a second attempt.
 			if (isWaiting && performance.now() < selectionEnd) attemptsLeft++;
 			else if (isUnsent(lastError) && failures === 1) attemptsLeft = Math.max(attemptsLeft, 1);

@@ -322,7 +322,9 @@ export class ClientSession {
 		const abort = () => this.endTransaction({ abortTransaction: 1 }, transaction.writeConcern?.toJSON(), signal);
 		try {
 			await abort().catch(error => {
-				if (error instanceof VeltoError && isRetryableWriteError(error)) return abort();
+				if (!(error instanceof VeltoError) || !isRetryableWriteError(error)) return;
+				this.unpin({ force: true });
+				return abort();
 			});
 		} catch {
 			// the server drops a transaction that nobody commits
