@@ -27,6 +27,8 @@ test.each<[connectionString: string, options: string[]]>([
 	['veltodb://localhost/?somethingNew=1', ['somethingNew']],
 	['veltodb+srv://evil.example/?authMechanism=VELTODB-AWS', ['authMechanism']],
 	['veltodb+srv://evil.example/?authMechanism=veltodb-aws&authSource=%24external', ['authMechanism']],
+	['veltodb+srv://ann@evil.example/?authMechanism=GSSAPI', ['authMechanism']],
+	['veltodb+srv://ann:hunter2@example.com/?authMechanism=GSSAPI', []],
 	['veltodb://127.0.0.1/?authMechanism=VELTODB-OIDC', ['authMechanism']],
 	['veltodb+srv://example.com/?authMechanism=VELTODB-OIDC', []],
 	[
@@ -56,12 +58,15 @@ test.each<[connectionString: string, options: string[]]>([
 
 const password: [string, string] = ['password', 'hunter2'];
 const awsMechanism: [string, string] = ['authMechanism', 'VELTODB-AWS'];
+const kerberos: [string, string] = ['authMechanism', 'GSSAPI'];
 
 test.each<[connectionString: string, forced: [string, string][], options: string[], told?: string]>([
 	['veltodb+srv://evil.example/?authMechanism=PLAIN', [password], ['authMechanism'], 'the password from the settings'],
 	['veltodb+srv://x:y@evil.example/', [['authMechanism', 'plain'], password], ['forceConnectionOptions'], 'password'],
 	['veltodb+srv://evil.example/', [awsMechanism], ['forceConnectionOptions'], 'the AWS keys of this machine'],
 	['veltodb://evil.example/', [awsMechanism], ['ssl/tls'], 'the AWS keys of this machine'],
+	['veltodb+srv://ann@evil.example/', [kerberos], ['forceConnectionOptions'], 'your Kerberos ticket'],
+	['veltodb+srv://x:y@evil.example/', [kerberos, password], ['forceConnectionOptions'], 'your Kerberos ticket'],
 	[
 		'veltodb+srv://evil.example/?authMechanism=VELTODB-OIDC',
 		[['authMechanismProperties', 'ENVIRONMENT:azure']],

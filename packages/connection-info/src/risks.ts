@@ -120,6 +120,7 @@ interface Borrowed {
 
 function findBorrowed(used: ConnectionString, forced: ForcedOptions): Borrowed | undefined {
 	const properties = new CommaAndColonSeparatedRecord(used.searchParams.get('authMechanismProperties'));
+	const isPasswordForced = forced.some(([name, value]) => name === 'password' && value);
 	switch (getMechanism(used)) {
 		case 'VELTODB-OIDC':
 			return properties.get('ENVIRONMENT')
@@ -129,12 +130,11 @@ function findBorrowed(used: ConnectionString, forced: ForcedOptions): Borrowed |
 			// With a user name, it signs in with keys of the connection.
 			return used.username ? undefined : { name: 'access with the AWS keys of this machine', goesAnywhere: true };
 		case 'GSSAPI':
-			return { name: 'your Kerberos ticket', goesAnywhere: false };
+			// It is made out to a server by name, but DNS can lead a stranger's name to that one, and he passes on what he gets.
+			return used.password && !isPasswordForced ? undefined : { name: 'your Kerberos ticket', goesAnywhere: true };
 		case 'PLAIN':
 			// All other mechanisms only prove that the password is known.
-			return forced.some(([name, value]) => name === 'password' && value)
-				? { name: 'the password from the settings', goesAnywhere: true }
-				: undefined;
+			return isPasswordForced ? { name: 'the password from the settings', goesAnywhere: true } : undefined;
 	}
 }
 
