@@ -19,9 +19,17 @@ function findFolder(): string {
 	return homedir();
 }
 
-/** Starts another process of the program, to be spoken to by `createProcessChannel`. */
+/**
+ * Starts another process of the program, to be spoken to by `createProcessChannel`. It gets more threads than the usual four
+ * for files, host names and sign-ins: some of these wait long for a silent network, and nothing can stop them.
+ */
 export const startProcess = (script: string): ChildProcess =>
-	fork(script, { cwd: findFolder(), serialization: 'advanced', stdio: ['ignore', 'inherit', 'inherit', 'ipc'] });
+	fork(script, {
+		cwd: findFolder(),
+		env: { UV_THREADPOOL_SIZE: '16', ...process.env },
+		serialization: 'advanced',
+		stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
+	});
 
 /** The messages between the main process and a host, seen from either end. */
 export function createProcessChannel(other: ChildProcess | NodeJS.Process): Channel {
