@@ -1,5 +1,6 @@
 import dns from 'node:dns';
 import type { EventEmitter } from 'node:events';
+import { createRequire } from 'node:module';
 import type { LookupFunction } from 'node:net';
 import { kDecorateResult } from '@gannet/bson';
 import type { VeltoClient, VeltoClientOptions } from '@gannet/driver/host';
@@ -30,7 +31,16 @@ export interface ConnectedClient<Client extends VeltoClient> {
 }
 
 /** Parts that others may add to such a program, and this one never has. */
-const missingModules = ['veltodb-client-encryption', 'os-dns-native', 'kerberos'];
+const missingModules = ['veltodb-client-encryption', 'os-dns-native'];
+
+/** Kerberos needs a package that some systems have no form of. */
+function canLoadKerberos(): boolean {
+	try {
+		return Boolean(createRequire(import.meta.url).resolve('koffi'));
+	} catch {
+		return false;
+	}
+}
 
 /**
  * Opens a client under the program's policies: it trusts the operating system's certificate authorities unless that is what
@@ -42,7 +52,7 @@ export async function connectVeltoClient<Client extends VeltoClient>(
 	logger: EventEmitter,
 	ClientClass: ClientClass<Client>,
 ): Promise<ConnectedClient<Client>> {
-	for (const name of missingModules) {
+	for (const name of canLoadKerberos() ? missingModules : [...missingModules, 'kerberos']) {
 		const error = new Error(`${name} is not part of this program`);
 		logger.emit('ridgeline-connect:missing-optional-dependency', { name, error });
 	}

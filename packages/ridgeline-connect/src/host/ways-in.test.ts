@@ -16,6 +16,7 @@ import {
 	createAuthority,
 	type Deployment,
 	type HttpProxy,
+	prepareKerberos,
 	type SSHServer,
 	startDeployment,
 	startHttpProxy,
@@ -32,6 +33,7 @@ let httpProxy: HttpProxy;
 let socksProxy: Server;
 let sshServer: SSHServer;
 let identityProvider: TestIdentityProvider;
+let kerberos: ReturnType<typeof prepareKerberos>;
 let storagePath: string;
 let log: Record<string, unknown>[];
 
@@ -40,16 +42,19 @@ beforeAll(async () => {
 		{ name: 'ann', password: 'pässword' },
 		{ name: 'CN=ann', db: '$external' },
 		{ name: 'ann', db: '$external' },
+		{ name: 'ann@GANNET.TEST', db: '$external' },
 	];
+	storagePath = mkdtempSync(join(tmpdir(), 'ways-in-'));
+	setApplicationFacts({ storagePath });
+	kerberos = prepareKerberos(storagePath);
 	identityProvider = await startIdentityProvider();
 	const { issuer, clientId, userOf } = identityProvider;
-	deployment = await startDeployment({ tls: true, users, identityProvider: { issuer, clientId, userOf } });
+	const { keyFile } = kerberos;
+	deployment = await startDeployment({ tls: true, users, identityProvider: { issuer, clientId, userOf }, keyFile });
 	httpProxy = await startHttpProxy();
 	sshServer = await startSSHServer();
 	socksProxy = new Server().useAuth(NoAuthentication()).listen(0, '127.0.0.1');
 	await once(socksProxy, 'listening');
-	storagePath = mkdtempSync(join(tmpdir(), 'ways-in-'));
-	setApplicationFacts({ storagePath });
 });
 afterAll(async () => {
 	await Promise.all([deployment, httpProxy, sshServer, socksProxy, identityProvider].map(server => server.close()));
@@ -304,13 +309,12 @@ test('a key of Amazon Web Services, in a recorded conversation', async () => {
 	vi.unstubAllEnvs();
 });
 
-test('Kerberos is told to be missing', async () => {
-	const signIn = connect({ authMechanism: 'GSSAPI', auth: { username: 'ann' } });
-	await expect(signIn).rejects.toMatchObject({ name: 'VeltoMissingDependencyError' });
-	expect(log).toContainEqual(
-		expect.objectContaining({
-			msg: 'Missing optional dependency',
-			attr: { name: 'kerberos', error: 'kerberos is not part of this program' },
-		}),
-	);
+test('a ticket of Kerberos, also through an SSH tunnel', async () => {
+	for (const [name, value] of Object.entries(kerberos.environment)) vi.stubEnv(name, value);
+	const options = { authMechanism: 'GSSAPI', auth: { username: kerberos.user } };
+	const signedIn = { user: kerberos.user, db: '$external' };
+	expect(await connect(options)).toEqual(signedIn);
+	expect(await connect({ ...options, proxy: sshProxy() })).toEqual(signedIn);
+	await expect(connect({ ...options, auth: { username: 'bob' } })).rejects.toThrow('no Kerberos ticket for bob');
+	vi.unstubAllEnvs();
 });

@@ -30,6 +30,8 @@ export interface DeploymentOptions {
 	tls?: boolean;
 	/** Where users of "$external" get a token, and who comes with one. */
 	identityProvider?: IdentityProvider;
+	/** The file with the service's keys, by which users of "$external" sign in with Kerberos. */
+	keyFile?: string;
 	/** Knows search indexes; it lists them, but can't search. */
 	searchIndexes?: boolean;
 	/** A free one unless given. */
@@ -61,6 +63,7 @@ export class Deployment {
 	readonly needsLogin: boolean;
 	readonly hasSearch: boolean;
 	readonly identityProvider: IdentityProvider | undefined;
+	readonly keyFile: string | undefined;
 	readonly #authority: Authority | undefined;
 	readonly id = new ObjectId();
 	readonly changes = new ChangeLog(() => this.now());
@@ -89,6 +92,7 @@ export class Deployment {
 		tls = false,
 		searchIndexes = false,
 		identityProvider,
+		keyFile,
 	}: DeploymentOptions) {
 		this.topology = topology;
 		this.version = version;
@@ -96,6 +100,7 @@ export class Deployment {
 		this.needsLogin = users.length > 0;
 		this.hasSearch = searchIndexes;
 		this.identityProvider = identityProvider;
+		this.keyFile = keyFile;
 		if (tls) this.#authority = createAuthority();
 		if (!this.needsLogin)
 			this.log.write('CONTROL', 'Nobody has to sign in: everybody can read and write all data', {}, 'W');

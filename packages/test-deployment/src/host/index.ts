@@ -3,6 +3,7 @@ export { createAuthority } from './certificates';
 export { startDemoDeployment } from './demo';
 export { type Deployment, type DeploymentOptions, startDeployment } from './deployment';
 export type { Disturbance, ReceivedCommand } from './disturbance';
+export { prepareKerberos } from './kerberos';
 export { type CertifiedProvider, startCertifiedProvider } from './network/certified-provider';
 export { type HttpProxy, startHttpProxy } from './network/http-proxy';
 export { startIdentityProvider, type TestIdentityProvider } from './network/identity-provider';

@@ -1,7 +1,10 @@
 import dns from 'node:dns/promises';
 import type { Document } from '@gannet/bson';
-import { VeltoInvalidArgumentError, VeltoMissingCredentialsError, VeltoMissingDependencyError } from '../../errors';
+import { raceWithAbort } from '@gannet/gannet-utils';
+import { VeltoInvalidArgumentError, VeltoKerberosError, VeltoMissingCredentialsError } from '../../errors';
 import { type AuthContext, AuthProvider } from './auth-provider';
+import type { VeltoCredentials } from './credentials';
+import type { KerberosClient } from './kerberos-client';
 
 /** By which name Kerberos knows a server: as it is, the one that its alias stands for, or the one that its address has. */
 export const GSSAPICanonicalizationValue = Object.freeze({
@@ -39,16 +42,85 @@ async function findPrincipal(host: string, properties: Document): Promise<string
 	return SERVICE_REALM === undefined ? service : `${service}@${SERVICE_REALM}`;
 }
 
-/** Kerberos takes a library of the operating system's that this program can't reach: it gets as far as the server's name. */
+/** A network that is silent keeps the system's library busy for longer, and nothing can stop it. */
+const limitMS = 30_000;
+/** Steps fail now and then, and go well when they are tried again. */
+const maxAttempts = 11;
+
+interface Beginning {
+	client: KerberosClient;
+	token: string;
+}
+
+/** Gets a ticket for the server. When nobody waits for it any more, what was opened is closed again. */
+async function begin(host: string, credentials: VeltoCredentials, signal: AbortSignal): Promise<Beginning> {
+	const { username, password, mechanismProperties } = credentials;
+	const principal = await findPrincipal(host, mechanismProperties);
+	const { openKerberosClient } = await import('./gssapi-client');
+	const client = await openKerberosClient(principal, username, password || undefined);
+	try {
+		signal.throwIfAborted();
+		const token = await client.step('');
+		signal.throwIfAborted();
+		return { client, token };
+	} catch (error) {
+		client.close();
+		throw error;
+	}
+}
+
+async function answer(client: KerberosClient, token: string): Promise<string> {
+	for (let attempt = 1; ; attempt++) {
+		try {
+			return await client.step(token);
+		} catch (error) {
+			if (attempt === maxAttempts) throw error;
+		}
+	}
+}
+
+function readToken({ payload }: Document): string {
+	const token = typeof payload === 'string' ? payload : Buffer.from(payload?.bytes ?? []).toString('base64');
+	if (!token) throw new VeltoKerberosError('The server answered without a Kerberos token');
+	return token;
+}
+
+/** Signs in with a ticket, or with a password that gets one, by the library that the operating system has for it. */
 export class GSSAPI extends AuthProvider {
-	async auth({ credentials, options: { hostAddress } }: AuthContext): Promise<void> {
+	async auth({ connection, credentials, options: { hostAddress } }: AuthContext): Promise<void> {
+		const { host } = hostAddress;
 		if (!credentials) throw new VeltoMissingCredentialsError('Credentials required for GSSAPI authentication');
-		if (typeof hostAddress.host !== 'string') {
+		if (typeof host !== 'string') {
 			throw new VeltoInvalidArgumentError('Connection must have host and port and credentials defined.');
 		}
-		const principal = await findPrincipal(hostAddress.host, credentials.mechanismProperties);
-		throw new VeltoMissingDependencyError(
-			`Signing in to ${principal} with Kerberos needs the module "kerberos", which this program does not include`,
-		);
+		const limit = new AbortController();
+		const timer = setTimeout(() => {
+			limit.abort(new VeltoKerberosError(`Kerberos has given no ticket for ${host} within ${limitMS / 1000} s`));
+		}, limitMS);
+		const beginning = begin(host, credentials, limit.signal);
+		const { client, token } = await raceWithAbort(beginning, limit.signal).finally(() => clearTimeout(timer));
+		try {
+			const first = await connection.command('$external', {
+				saslStart: 1,
+				mechanism: 'GSSAPI',
+				payload: token,
+				autoAuthorize: 1,
+			});
+			const second = await connection.command('$external', {
+				saslContinue: 1,
+				conversationId: first.conversationId,
+				payload: await answer(client, readToken(first)),
+			});
+			await client.unwrap(readToken(second));
+			// No more protection than the connection has itself, and who signs in.
+			const choice = Buffer.from(`\x01\0\0\0${credentials.username}`).toString('base64');
+			await connection.command('$external', {
+				saslContinue: 1,
+				conversationId: second.conversationId,
+				payload: await client.wrap(choice),
+			});
+		} finally {
+			client.close();
+		}
 	}
 }

@@ -3,13 +3,17 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Document } from '@gannet/bson';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { HostAddress } from '../host-address';
 import { AWSSDKCredentialProvider, findRegion } from './aws-credentials';
 import { AzureCredentialCache, fetchAzureKMSToken } from './azure-key-vault';
 import { chooseWorkflow } from './choose-workflow';
 import { VeltoCredentials } from './credentials';
+import { openKerberosClient } from './gssapi-client';
 import { VeltoClientAuthProviders } from './providers';
+
+// The system's library would ask the company's real servers.
+vi.mock('./gssapi-client');
 
 afterEach(() => {
 	vi.unstubAllGlobals();
@@ -18,9 +22,13 @@ afterEach(() => {
 });
 
 /** Signs in at a server that agrees with everything, and gives what it was sent. */
-async function signIn(settings: ConstructorParameters<typeof VeltoCredentials>[0], host = 'db1') {
+async function signIn(
+	settings: ConstructorParameters<typeof VeltoCredentials>[0],
+	host = 'db1',
+	reply: Document = { conversationId: 1, payload: 'YQ==' },
+) {
 	const credentials = new VeltoCredentials(settings);
-	const command = vi.fn(async (_database: string, _command: Document) => ({ done: true }));
+	const command = vi.fn(async (_database: string, _command: Document) => reply);
 	await new VeltoClientAuthProviders().getOrCreateProvider(credentials.mechanism, credentials).auth({
 		connection: { address: 'a:1', command },
 		credentials,
@@ -36,30 +44,67 @@ test('a plain password is sent as it is', async () => {
 	expect(Buffer.from(payload.bytes).toString()).toBe('\0u\0ﬁ');
 });
 
-test.each([
-	[{}, 'veltodb@db1'],
-	[{ SERVICE_NAME: 'shop', SERVICE_REALM: '' }, 'shop@db1@'],
-	[{ CANONICALIZE_HOST_NAME: 'none' }, 'veltodb@db1'],
-	[{ CANONICALIZE_HOST_NAME: 'forward' }, 'veltodb@alias.of.db1'],
-	[{ CANONICALIZE_HOST_NAME: true }, 'veltodb@name.of.192.0.2.1'],
-	[{ CANONICALIZE_HOST_NAME: 'forwardAndReverse' }, 'veltodb@alias.of.db2', 'db2'],
-	[{ CANONICALIZE_HOST_NAME: 'forward' }, 'veltodb@db3', 'db3'],
-	[{ CANONICALIZE_HOST_NAME: true, SERVICE_HOST: 'other', SERVICE_REALM: 'R' }, 'veltodb@other@R'],
-])(
-	'Kerberos with %j knows the server as %s, and says what it lacks',
-	async (mechanismProperties, name, host = 'db1') => {
+describe('Kerberos', () => {
+	const client = { step: vi.fn(), unwrap: vi.fn(), wrap: vi.fn(), close: vi.fn() };
+	const open = vi.mocked(openKerberosClient);
+	const user = { mechanism: 'GSSAPI', username: 'ann' };
+	beforeEach(() => {
+		vi.resetAllMocks();
+		open.mockResolvedValue(client);
+		client.step.mockResolvedValue('YQ==');
+	});
+
+	test.each([
+		[{}, 'veltodb@db1'],
+		[{ SERVICE_NAME: 'shop', SERVICE_REALM: '' }, 'shop@db1@'],
+		[{ CANONICALIZE_HOST_NAME: 'none' }, 'veltodb@db1'],
+		[{ CANONICALIZE_HOST_NAME: 'forward' }, 'veltodb@alias.of.db1'],
+		[{ CANONICALIZE_HOST_NAME: true }, 'veltodb@name.of.192.0.2.1'],
+		[{ CANONICALIZE_HOST_NAME: 'forwardAndReverse' }, 'veltodb@alias.of.db2', 'db2'],
+		[{ CANONICALIZE_HOST_NAME: 'forward' }, 'veltodb@db3', 'db3'],
+		[{ CANONICALIZE_HOST_NAME: true, SERVICE_HOST: 'other', SERVICE_REALM: 'R' }, 'veltodb@other@R'],
+	])('with %j knows the server as %s', async (mechanismProperties, name, host = 'db1') => {
 		vi.spyOn(dns, 'lookup').mockResolvedValue({ address: host === 'db1' ? '192.0.2.1' : '192.0.2.2', family: 4 });
 		vi.spyOn(dns, 'reverse').mockImplementation(async address => {
 			if (address === '192.0.2.2') throw new Error('ENOTFOUND');
 			return [`name.of.${address}`];
 		});
 		vi.spyOn(dns, 'resolveCname').mockImplementation(async asked => (asked === 'db3' ? [] : [`alias.of.${asked}`]));
-		await expect(signIn({ mechanism: 'GSSAPI', username: 'u', mechanismProperties }, host)).rejects.toMatchObject({
-			name: 'VeltoMissingDependencyError',
-			message: `Signing in to ${name} with Kerberos needs the module "kerberos", which this program does not include`,
-		});
-	},
-);
+		await signIn({ ...user, mechanismProperties }, host);
+		expect(open).toHaveBeenCalledExactlyOnceWith(name, 'ann', undefined);
+	});
+
+	test('tries a step again that fails, and ends when it keeps failing or the server says nothing', async () => {
+		client.step
+			.mockResolvedValueOnce('first')
+			.mockRejectedValueOnce(new Error('1'))
+			.mockRejectedValueOnce(new Error('2'));
+		client.wrap.mockImplementation(async data => data);
+		const [, { payload }] = await signIn({ ...user, password: 'secret' });
+		expect(Buffer.from(payload, 'base64').toString('latin1')).toBe('\x01\0\0\0ann');
+		expect(open).toHaveBeenCalledWith('veltodb@db1', 'ann', 'secret');
+
+		client.step.mockReset().mockResolvedValueOnce('first');
+		for (let failures = 1; failures <= 12; failures++) client.step.mockRejectedValueOnce(new Error(`${failures}`));
+		await expect(signIn(user)).rejects.toThrow(/^11$/);
+		client.step.mockReset().mockResolvedValue('first');
+		await expect(signIn(user, 'db1', { conversationId: 1 })).rejects.toThrow('without a Kerberos token');
+		expect(client.close).toHaveBeenCalledTimes(3);
+	});
+
+	test('is given up after 30 s, and what comes later goes no further', async () => {
+		vi.useFakeTimers();
+		let finish = () => {};
+		open.mockReturnValue(new Promise(resolve => (finish = () => resolve(client))));
+		const refused = expect(signIn(user)).rejects.toThrow('within 30 s');
+		await vi.advanceTimersByTimeAsync(30_000);
+		await refused;
+		vi.useRealTimers();
+		finish();
+		await vi.waitFor(() => expect(client.close).toHaveBeenCalledOnce());
+		expect(client.step).not.toHaveBeenCalled();
+	});
+});
 
 test('a caller may have access keys of its own', async () => {
 	const key = { accessKeyId: 'AKID', secretAccessKey: 'secret', sessionToken: 'token', expiration: new Date() };

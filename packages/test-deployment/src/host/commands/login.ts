@@ -3,6 +3,7 @@ import { describeUser, type User } from '../access';
 import { authenticationFailed, type ScramMechanism, scramMechanisms, startScram } from '../authentication';
 import type { LoginStep } from '../connection';
 import { CommandError } from '../errors';
+import { acceptKerberos } from '../kerberos';
 import type { Commands, Context } from './context';
 
 const findUser =
@@ -51,15 +52,33 @@ const oidc: Mechanism = async (payload, context) => {
 	return { done: false, payload: serialize(information) };
 };
 
+const kerberos: Mechanism = async (payload, context) => {
+	const { connection, deployment } = context;
+	if (!deployment.keyFile) throw new CommandError('AuthenticationFailed', 'The deployment has no keys for Kerberos');
+	const { answer, offer, finish } = await acceptKerberos(deployment.keyFile, payload);
+	connection.continueLogin = () => {
+		connection.continueLogin = choice => signIn(context, findUser(context, '$external')(finish(Buffer.from(choice))));
+		return { done: false, payload: offer() };
+	};
+	return { done: false, payload: answer };
+};
+
 const mechanisms: Record<string, Mechanism> = {
+	GSSAPI: kerberos,
 	'SCRAM-SHA-1': scram,
 	'SCRAM-SHA-256': scram,
 	PLAIN: plain,
 	'VELTODB-OIDC': oidc,
 };
 
-const bytesOf = (payload: unknown) => Buffer.from(payload instanceof Binary ? payload.bytes : String(payload));
-const describeStep = ({ done, payload }: LoginStep) => ({ conversationId: 1, done, payload: new Binary(payload) });
+/** Who sends text gets text. */
+const bytesOf = (payload: unknown) =>
+	payload instanceof Binary ? Buffer.from(payload.bytes) : Buffer.from(String(payload), 'base64');
+const describeStep = ({ done, payload }: LoginStep, sent: unknown) => ({
+	conversationId: 1,
+	done,
+	payload: typeof sent === 'string' ? Buffer.from(payload).toString('base64') : new Binary(payload),
+});
 
 async function start(command: Document, context: Context): Promise<Document> {
 	const { mechanism, payload } = command;
@@ -68,7 +87,7 @@ async function start(command: Document, context: Context): Promise<Document> {
 			'AuthenticationFailed',
 			`Received authentication for mechanism ${mechanism} which is unknown or not enabled`,
 		);
-	return describeStep(await (mechanisms[mechanism] as Mechanism)(bytesOf(payload), context, command));
+	return describeStep(await (mechanisms[mechanism] as Mechanism)(bytesOf(payload), context, command), payload);
 }
 
 /** By the certificate of the connection. */
@@ -105,7 +124,7 @@ export const login: Commands = {
 			const { continueLogin } = connection;
 			if (!continueLogin) throw new CommandError('ProtocolError', 'No SASL session state found');
 			connection.continueLogin = undefined;
-			return describeStep(await continueLogin(bytesOf(payload)));
+			return describeStep(await continueLogin(bytesOf(payload)), payload);
 		},
 	},
 	authenticate: { beforeLogin: true, run: authenticate },
