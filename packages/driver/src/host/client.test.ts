@@ -317,6 +317,30 @@ test('a wrong name of the replica set is told at once', async () => {
 	await deployment.close();
 });
 
+test('of several hosts in one address, those that each stand alone are refused', async () => {
+	const [first, second, set] = await Promise.all([
+		startDeployment({ topology: 'standalone' }),
+		startDeployment({ topology: 'standalone' }),
+		startDeployment(),
+	]);
+	const addressOf = ({ servers }: Deployment) => servers[0]?.address as string;
+	const connect = async (...hosts: string[]) => {
+		const client = await new VeltoClient(`veltodb://${hosts}/`).connect();
+		const { type } = client.topology?.description ?? {};
+		await client.close();
+		return type;
+	};
+	const alone = addressOf(first);
+	await expect(connect(alone, addressOf(second))).rejects.toMatchObject({
+		name: 'VeltoServerSelectionError',
+		message: 'Each host stands alone: connect to one of them.',
+	});
+	expect(await connect(alone, alone)).toBe('Single');
+	expect(await connect(alone, alone.replace('127.0.0.1', 'localhost'))).toBe('Single');
+	expect(await connect(alone, addressOf(second), addressOf(set))).toBe('ReplicaSetWithPrimary');
+	await Promise.all([first, second, set].map(deployment => deployment.close()));
+});
+
 test('a host that belonged to no replica set for a while is asked again', async () => {
 	const alone = await startDeployment({ topology: 'standalone' });
 	const client = new VeltoClient(alone.connectionString, { replicaSet: 'rs0' });

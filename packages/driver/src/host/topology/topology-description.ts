@@ -21,6 +21,8 @@ export class TopologyDescription {
 		readonly maxElectionId: ObjectId | null = null,
 		/** The address of the last primary whose claim was accepted. */
 		readonly lastPrimary: string | null = null,
+		/** Servers that each are a deployment of their own, found while nothing else was known. */
+		readonly loners: readonly ServerDescription[] = [],
 	) {}
 
 	/** A server that this driver can't speak to, if there is one. */
@@ -53,7 +55,7 @@ export class TopologyDescription {
 		if (!servers.length) {
 			return this.setName
 				? `None of the hosts belongs to the replica set ${this.setName}`
-				: 'The hosts don’t belong to one deployment';
+				: 'Each host stands alone: connect to one of them.';
 		}
 		if (!this.hasKnownServers) return 'None has answered yet';
 		return `The deployment has ${servers.map(({ address, type }) => `${address} (${type})`).join(', ')}`;
@@ -95,6 +97,7 @@ export class TopologyDescription {
 			next.maxSetVersion,
 			next.maxElectionId,
 			next.lastPrimary,
+			next.loners,
 		);
 	}
 }
@@ -109,6 +112,7 @@ class Draft {
 	maxSetVersion: number | null;
 	maxElectionId: ObjectId | null;
 	lastPrimary: string | null;
+	readonly loners: ServerDescription[];
 	readonly servers: Map<string, ServerDescription>;
 
 	constructor(description: TopologyDescription) {
@@ -117,6 +121,7 @@ class Draft {
 		this.maxSetVersion = description.maxSetVersion;
 		this.maxElectionId = description.maxElectionId;
 		this.lastPrimary = description.lastPrimary;
+		this.loners = [...description.loners];
 		this.servers = new Map(description.servers);
 	}
 
@@ -152,8 +157,12 @@ class Draft {
 	private discover(server: ServerDescription): void {
 		switch (server.type) {
 			case 'Standalone':
-				if (this.servers.size === 1) this.type = 'Single';
-				else this.servers.delete(server.address); // one of several addresses can't be a deployment of its own
+				// several names may lead to one server; otherwise the others may still be a set
+				if (this.servers.size === 1 && this.loners.every(loner => isSameProcess(loner, server))) this.type = 'Single';
+				else {
+					this.servers.delete(server.address);
+					this.loners.push(server);
+				}
 				break;
 			case 'Veltos':
 				this.type = 'Sharded';
@@ -274,6 +283,10 @@ class Draft {
 		for (const host of hosts) if (!this.servers.has(host)) this.servers.set(host, new ServerDescription(host));
 	}
 }
+
+/** Whether two addresses are known to lead to one server. Those before 4.4 don't tell. */
+const isSameProcess = (a: ServerDescription, b: ServerDescription): boolean =>
+	a.topologyVersion?.processId.equals(b.topologyVersion?.processId) ?? false;
 
 /** An absent value is lower than any other. */
 function compare<T extends string | number>(a: T | null | undefined, b: T | null | undefined): number {
