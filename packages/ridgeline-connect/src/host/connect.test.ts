@@ -73,17 +73,20 @@ test('a server that is known by another name, which leads nowhere, is told by bo
 	await deployment.close();
 });
 
+/** Every name leads to this machine until the test ends. */
+function stayAtHome() {
+	const localhost = [{ address: '127.0.0.1', family: 4 }];
+	const answer = (_: string, __: object, callback: (error: null, found: object[]) => void) => callback(null, localhost);
+	const lookup = vi.spyOn(dns, 'lookup').mockImplementation(answer as never);
+	onTestFinished(() => lookup.mockRestore());
+}
+
 test('whoever the cloud service turns away while the connection is secured learns of the access list', async () => {
 	const alert = Buffer.from([0x15, 3, 3, 0, 2, 2, 80]); // a fatal "internal error"
 	const server = createServer(socket => socket.on('error', () => {}).once('data', () => socket.end(alert)));
 	await once(server.listen(0, '127.0.0.1'), 'listening');
-	const localhost = [{ address: '127.0.0.1', family: 4 }];
-	const answer = (_: string, __: object, callback: (error: null, found: object[]) => void) => callback(null, localhost);
-	const lookup = vi.spyOn(dns, 'lookup').mockImplementation(answer as never);
-	onTestFinished(() => {
-		lookup.mockRestore();
-		server.close();
-	});
+	stayAtHome();
+	onTestFinished(() => void server.close());
 	const { port } = server.address() as AddressInfo;
 	const uri = `veltodb://a.${cloudDomain}:${port}/?tls=true`;
 	await expect(connectVeltoClient(uri, {}, new EventEmitter(), VeltoClient)).rejects.toThrow(
@@ -101,6 +104,18 @@ test.each([
 		}
 	}
 	await expect(connectVeltoClient(`veltodb://${hosts}/`, {}, new EventEmitter(), Unreachable)).rejects.toThrow(message);
+});
+
+test('whoever finds no primary learns how to read from the other members', async () => {
+	const deployment = await startDeployment({ members: 2 });
+	deployment.elect(undefined);
+	stayAtHome();
+	const uri = deployment.connectionString.replace('127.0.0.1', `a.${cloudDomain}`).replace(/,[^/]*/, '');
+	const options = { serverSelectionTimeoutMS: 300 };
+	await expect(connectVeltoClient(uri, options, new EventEmitter(), VeltoClient)).rejects.toThrow(
+		/\(RSSecondary\)\. No primary can be reached\. With the read preference "Primary Preferred" the other members can be read\.$/,
+	);
+	await deployment.close();
 });
 
 test('tries once more without the system’s authorities when a certificate is refused', async () => {

@@ -14,6 +14,8 @@ const ridgelineConnectVersion = '1.0.0';
 
 const accessListHint =
 	'. It looks like this is a VeltoDB Skyloft cluster. Please ensure that your Network Access List allows connections from your IP.';
+const secondariesHint =
+	'. No primary can be reached. With the read preference "Primary Preferred" the other members can be read.';
 
 /** Connects the client, but gives up as soon as every server has failed in a way that waiting won't mend. */
 export async function connectWithFailFast(uri: string, client: VeltoClient, logger: EventEmitter): Promise<void> {
@@ -67,7 +69,10 @@ export async function connectWithFailFast(uri: string, client: VeltoClient, logg
 			);
 		}
 		const isLockedOut = error.name === 'VeltoServerSelectionError' || isInternalTLSAlert(error);
-		if (isLockedOut && leadsToCloud(uri)) error.message = error.message.trimEnd() + accessListHint;
+		if (reason?.hasDataBearingServers) {
+			const { mode = 'primary' } = client.options.readPreference ?? {};
+			if (mode === 'primary') error.message = error.message.replace(/\.?$/, secondariesHint);
+		} else if (isLockedOut && leadsToCloud(uri)) error.message = error.message.trimEnd() + accessListHint;
 		throw error;
 	} finally {
 		client.off('serverHeartbeatFailed', onFailed).off('serverHeartbeatSucceeded', onSucceeded);
