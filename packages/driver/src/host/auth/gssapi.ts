@@ -56,7 +56,7 @@ interface Beginning {
 async function begin(host: string, credentials: VeltoCredentials, signal: AbortSignal): Promise<Beginning> {
 	const { username, password, mechanismProperties } = credentials;
 	const principal = await findPrincipal(host, mechanismProperties);
-	const { openKerberosClient } = await import('./gssapi-client');
+	const { openKerberosClient } = await (process.platform === 'win32' ? import('./sspi') : import('./gssapi-client'));
 	const client = await openKerberosClient(principal, username, password || undefined);
 	try {
 		signal.throwIfAborted();
