@@ -30,15 +30,14 @@ export interface ConnectedClient<Client extends VeltoClient> {
 	state: RidgelineConnectionState;
 }
 
-/** Parts that others may add to such a program, and this one never has. */
-const missingModules = ['veltodb-client-encryption', 'os-dns-native'];
-
-/** Kerberos needs a package that some systems have no form of. */
-function canLoadKerberos(): boolean {
+/** Parts that such a program can have, and this one lacks: what only the system knows takes a package that may be missing. */
+function findMissingModules(): string[] {
+	const missing = ['veltodb-client-encryption'];
 	try {
-		return Boolean(createRequire(import.meta.url).resolve('koffi'));
+		createRequire(import.meta.url).resolve('koffi');
+		return process.platform === 'win32' ? missing : [...missing, 'os-dns-native'];
 	} catch {
-		return false;
+		return [...missing, 'os-dns-native', 'kerberos'];
 	}
 }
 
@@ -52,7 +51,7 @@ export async function connectVeltoClient<Client extends VeltoClient>(
 	logger: EventEmitter,
 	ClientClass: ClientClass<Client>,
 ): Promise<ConnectedClient<Client>> {
-	for (const name of canLoadKerberos() ? missingModules : [...missingModules, 'kerberos']) {
+	for (const name of findMissingModules()) {
 		const error = new Error(`${name} is not part of this program`);
 		logger.emit('ridgeline-connect:missing-optional-dependency', { name, error });
 	}

@@ -79,6 +79,7 @@ test('what Windows has no answer to is asked as on other systems', async () => {
 
 test('options that Windows knows to be absent fail no connection when other servers are out of reach', async () => {
 	expect(await setUp(9501, null).queries.resolveTxt('db.example')).toEqual([]);
+	expect(await setUp(0, chain([5, [text('alias')]])).queries.resolveTxt('db.example')).toEqual([]);
 	await expect(setUp(9002, null).queries.resolveTxt('db.example')).rejects.toThrow('silent');
 	await expect(setUp(9501, null).queries.resolveSrv('db.example')).rejects.toThrow('silent');
 });

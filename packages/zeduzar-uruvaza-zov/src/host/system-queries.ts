@@ -11,8 +11,8 @@ export interface DnsQueries {
 	resolveTxt(name: string): Promise<string[][]>;
 }
 
-/** What Windows says when it has asked, and there is no such name or record. */
-const absent = [9003, 9501];
+/** What Windows says when it has asked, and there is no such record, no such name, or only a name that this one stands for. */
+const absent = [9501, 9003, 0];
 
 /** So long other servers may take to find options that Windows says are absent. */
 const patienceMS = 2_000;
