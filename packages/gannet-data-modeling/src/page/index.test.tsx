@@ -120,12 +120,29 @@ test('a diagram is made, changed and exported by keyboard, and everybody can use
 	await setSystemTheme('dark');
 	await expectAccessible('relationship in the dark');
 
-	await screen.getByLabelText('Name').click();
+	const nameField = screen.getByLabelText('Name');
+	const getLastName = () => getStored().edits?.at(-1).relationship.name;
+	await nameField.click();
 	await button('Undo').click();
 	await expect.poll(() => getStored().edits?.length).toBe(5);
-	await screen.getByLabelText('Name').fill('buyer');
+	await nameField.fill('buyer');
 	await button('Redo').click();
-	await expect.poll(() => getStored().edits?.at(-1).relationship.name).toBe('buyer');
+	await expect.poll(getLastName).toBe('buyer');
+
+	// Whatever ends the field gets the focus, and Undo takes back the name alone.
+	await nameField.fill('payer');
+	await userEvent.keyboard('{Tab}');
+	await expect.element(button('Delete reference')).toHaveFocus();
+	await nameField.fill('owner');
+	await screen.getByRole('combobox', { name: 'Local field' }).click();
+	await expect.element(screen.getByRole('combobox', { name: 'Local field' }).getByRole('textbox')).toHaveFocus();
+	await userEvent.keyboard('{Escape}');
+	await nameField.fill('lost');
+	for (const name of ['owner', 'payer']) {
+		await button('Undo').click();
+		await expect.element(nameField).toHaveValue(name);
+		await expect.poll(getLastName).toBe(name);
+	}
 	await button('Delete reference').click();
 	await expect.poll(() => [edge(), document.activeElement === document.body]).toEqual([null, false]);
 	await button('Export').click();

@@ -14,7 +14,7 @@ import {
 	useDarkMode,
 } from '@gannet/gannet-components/page';
 import { Namespace } from '@gannet/veltodb-ns';
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { getFieldPaths } from '../../node-fields';
 import { deleteRelationship, updateRelationship } from '../state/diagram';
 import { dataModelingStore } from '../state/store';
@@ -30,11 +30,7 @@ export function RelationshipPanel({ relationship, model }: { relationship: Relat
 		<>
 			<Accordion text="RELATIONSHIP" defaultOpen>
 				<div className={sectionStyle}>
-					<NameInput
-						key={name}
-						name={name}
-						onChange={name => dispatch(updateRelationship({ ...relationship, name }))}
-					/>
+					<NameInput name={name} onChange={name => dispatch(updateRelationship({ ...relationship, name }))} />
 					<Button
 						size="small"
 						variant="dangerOutline"
@@ -60,14 +56,11 @@ export function RelationshipPanel({ relationship, model }: { relationship: Relat
 
 /** The name is stored when the user leaves the field, also when that is by closing it with all that is around. */
 function NameInput({ name, onChange }: { name: string; onChange: (name: string) => void }) {
-	const typed = useRef(name);
-	const stored = useRef(name);
+	const [typed, setTyped] = useState<string>();
 	const store = useRef(() => {});
 	useEffect(() => {
 		store.current = () => {
-			if (typed.current === stored.current) return;
-			stored.current = typed.current;
-			onChange(typed.current);
+			if (typed !== undefined && typed !== name) onChange(typed);
 		};
 	});
 	useEffect(() => () => store.current(), []);
@@ -75,11 +68,12 @@ function NameInput({ name, onChange }: { name: string; onChange: (name: string) 
 		<TextInput
 			label="Name"
 			sizeVariant="small"
-			defaultValue={name}
-			onChange={({ currentTarget }) => {
-				typed.current = currentTarget.value;
+			value={typed ?? name}
+			onChange={({ currentTarget }) => setTyped(currentTarget.value)}
+			onBlur={() => {
+				store.current();
+				setTyped(undefined);
 			}}
-			onBlur={() => store.current()}
 		/>
 	);
 }
