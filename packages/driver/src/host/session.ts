@@ -15,8 +15,11 @@ import type { VeltoClient } from './client';
 import type { Connection } from './connection/connection';
 import type { ConnectionPool } from './connection/pool';
 import { executeOperation } from './execute-operation';
+import { adminCommands } from './namespace';
 import { RunAdminCommandOperation } from './operations/run-command';
 import type { ServerSession } from './server-session';
+import type { ServerDescription } from './topology/server-description';
+import { sameServerSelector } from './topology/server-selection';
 import { Transaction, type TransactionOptions } from './transaction';
 import type { RawDocument } from './wire/raw-document';
 
@@ -60,6 +63,8 @@ export class ClientSession {
 	transaction = new Transaction();
 	/** The router that carries the transaction. */
 	pinnedAddress?: string;
+	/** Where the last command went. */
+	lastServer?: ServerDescription;
 	/** The connection that is kept, as a load balancer would take the next one to another server. */
 	private pinned?: { connection: Connection; pool: ConnectionPool };
 	private snapshotTime?: Timestamp;
@@ -231,6 +236,17 @@ export class ClientSession {
 		// the server's session isn't used again while something runs in it: to kill that by its id would end others, too
 		if (this.running) this.serverSession.isDirty = true;
 		this.client.serverSessions.release(this.serverSession);
+	}
+
+	/** Stops what a server still does for the session, also after its end. The other servers know nothing of it. */
+	async kill(): Promise<void> {
+		const { lastServer, serverSession, running } = this;
+		if (!lastServer || !serverSession || !(running || serverSession.isDirty)) return;
+		serverSession.isDirty = true; // nobody else gets it
+		const { topology } = this.client;
+		if (!topology) throw new VeltoTopologyClosedError('The client was closed');
+		const server = await topology.selectServer(sameServerSelector(lastServer), { operationName: 'killSessions' });
+		await server.command(adminCommands, { killSessions: [serverSession.id] }, {});
 	}
 
 	inTransaction(): boolean {

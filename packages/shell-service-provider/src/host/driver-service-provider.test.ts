@@ -1,34 +1,44 @@
 import { EventEmitter } from 'node:events';
-import { startDeployment } from '@gannet/test-deployment/host';
+import { type Deployment, type DeploymentOptions, startDeployment } from '@gannet/test-deployment/host';
 import { expect, onTestFinished, test } from 'vitest';
 import { DriverServiceProvider } from './driver-service-provider';
 
-test('whoever reads from secondaries needs no primary to open a shell', async () => {
-	const deployment = await startDeployment();
+async function start(options?: DeploymentOptions) {
+	const deployment = await startDeployment(options);
 	onTestFinished(() => deployment.close());
-	deployment.elect(undefined);
+	return deployment;
+}
+
+async function connect({ connectionString }: Deployment, more = '') {
 	const provider = await DriverServiceProvider.connect({
-		connectionString: `${deployment.connectionString}&readPreference=secondaryPreferred`,
+		connectionString: connectionString + more,
 		options: { serverSelectionTimeoutMS: 1000 },
 		messageBus: new EventEmitter(),
 	});
 	onTestFinished(() => provider.close(true));
+	return provider;
+}
+
+/** Holds back the next command of a name, until the returned function is called. */
+function hold(deployment: Deployment, name: string) {
+	let goOn = () => {};
+	deployment.disturb(name, { delay: new Promise<void>(resolve => (goOn = resolve)) });
+	return goOn;
+}
+
+test('whoever reads from secondaries needs no primary to open a shell', async () => {
+	const deployment = await start();
+	deployment.elect(undefined);
+	const provider = await connect(deployment, '&readPreference=secondaryPreferred');
 	expect(await provider.getConnectionInfo()).toMatchObject({ buildInfo: { version: '7.0.14' } });
 });
 
 test('who interrupts a shell while there is no primary goes on reading from secondaries', async () => {
-	const deployment = await startDeployment({ members: 2 });
-	onTestFinished(() => deployment.close());
-	const provider = await DriverServiceProvider.connect({
-		connectionString: deployment.connectionString,
-		options: { serverSelectionTimeoutMS: 700 },
-		messageBus: new EventEmitter(),
-	});
-	onTestFinished(() => provider.close(true));
+	const deployment = await start({ members: 2 });
+	const provider = await connect(deployment);
 	deployment.elect(undefined);
 	await (await provider.suspend())();
-	let answer = () => {};
-	deployment.disturb('find', { delay: new Promise<void>(resolve => (answer = resolve)) });
+	const answer = hold(deployment, 'find');
 	const reading = provider.find('shop', 'orders', {}, { readPreference: 'secondary' }).toArray();
 	await expect(provider.insertOne('shop', 'orders', {})).rejects.toMatchObject({ name: 'VeltoServerSelectionError' });
 	answer();
@@ -36,3 +46,24 @@ test('who interrupts a shell while there is no primary goes on reading from seco
 	deployment.elect(1);
 	expect(await provider.insertOne('shop', 'orders', {})).toMatchObject({ acknowledged: true });
 });
+
+test.each(['standalone', 'replicaSet', 'router'] as const)(
+	'an interruption ends what the server does, and the next command gets another session (%s)',
+	async topology => {
+		const deployment = await start({ topology, members: 5 });
+		const provider = await connect(deployment);
+		await provider.insertOne('shop', 'orders', {});
+		const received = deployment.record();
+		// The second time there are no other sessions to end, so the connections are closed sooner.
+		for (const _ of [1, 2]) {
+			const goOn = hold(deployment, 'delete');
+			provider.deleteMany('shop', 'orders', {}).catch(() => {});
+			await expect.poll(() => received.at(-1)?.name).toBe('delete');
+			const { lsid } = received.at(-1)?.command ?? {};
+			await (await provider.suspend())();
+			goOn();
+			expect(await provider.countDocuments('shop', 'orders')).toBe(1);
+			expect(received.at(-1)?.command.lsid).not.toEqual(lsid);
+		}
+	},
+);

@@ -427,16 +427,23 @@ export class DriverServiceProvider implements ServiceProvider {
 	}
 
 	async suspend(): Promise<() => Promise<void>> {
+		const client = this.#client;
+		const sessions = [...client.sessions];
+		const kill = () => Promise.all(sessions.map(session => session.kill()));
+		const killing = kill();
+		killing.catch(() => {});
 		this.#endCursors('because the shell was interrupted');
-		const closed = this.#client.close(true);
-		const ping = async () => {
-			await this.#client.open();
-			await this.#client.db('admin').command({ ping: 1 }, { readPreference: this.getReadPreference() });
+		const closed = client.close(true);
+		const reopen = async () => {
+			await client.open();
+			const ping = client.db('admin').command({ ping: 1 }, { readPreference: this.getReadPreference() });
+			// What was closed too early for a server to hear of it is sent again.
+			await Promise.all([ping, killing.catch(kill)]);
 		};
 		return async () => {
 			await closed;
 			// The prompt tells what the shell is connected to. Without a primary nobody knows when there will be one.
-			await Promise.race([ping().catch(() => {}), wait(500)]);
+			await Promise.race([reopen().catch(() => {}), wait(500)]);
 		};
 	}
 

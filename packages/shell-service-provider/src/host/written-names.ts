@@ -36,7 +36,7 @@ const harmlessCommands = new RegExp(
 	`^(${[
 		'(get|list|replSetGet|sasl).*|.*(Info|Stats|Status)',
 		'aggregate|analyzeShardKey|checkMetadataConsistency|count|currentOp|dataSize|dbHash|distinct|explain|find|validate',
-		'abortTransaction|authenticate|endSessions|hello|isMaster|killCursors|ping|whatsmyuri',
+		'abortTransaction|authenticate|endSessions|hello|isMaster|killCursors|killSessions|ping|whatsmyuri',
 	].join('|')})$`,
 	'i',
 );

@@ -1,4 +1,5 @@
 import type { Document } from '@gannet/bson';
+import type { Server } from './deployment';
 import { CommandError } from './errors';
 
 const longestTurn = 10;
@@ -13,6 +14,7 @@ export class Operation {
 
 	constructor(
 		readonly id: number,
+		readonly server: Server,
 		readonly database: string,
 		readonly command: Document,
 		readonly sessionId: string | undefined,

@@ -1,7 +1,6 @@
 import type { ClientSession, VeltoClient } from '@gannet/driver/host';
 import { raceWithAbort, throwIfAborted } from '@gannet/gannet-utils';
 import type { DeploymentConnection } from './deployment-connection';
-import { runCommand } from './run-command';
 
 /** So long the caller waits for the server to hear that a write is cancelled: what was written is shown after that. */
 const farewellMS = 1000;
@@ -30,7 +29,7 @@ export async function runCancellable<T>(
 		try {
 			if (!signal.aborted) return;
 			await stop?.();
-			if (session) await runCommand(client.db('admin'), { killSessions: [session.id] });
+			await session?.kill();
 		} catch (error) {
 			log.warn(1_001_000_140, 'Attempting to kill the operation failed', { error: (error as Error).message });
 		} finally {

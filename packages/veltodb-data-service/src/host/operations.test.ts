@@ -119,23 +119,28 @@ test('an answer that needs several messages of the server arrives whole', async 
 	expect(found.every(document => document.text === text)).toBe(true);
 });
 
-test.each<[string, (signal: AbortSignal) => Promise<unknown>]>([
-	['find', abortSignal => dataService.find('shop.orders', {}, {}, { abortSignal })],
-	['aggregate', abortSignal => dataService.aggregate('shop.orders', [], {}, { abortSignal })],
-	['explain', abortSignal => dataService.explainFind('shop.orders', {}, {}, { abortSignal })],
-	['count', abortSignal => dataService.estimatedCount('shop.orders', {}, { abortSignal })],
-])('an abort ends %s on the server, too', async (name, run) => {
-	await insert('orders', [{ _id: 1 }]);
+test.each<[string, (dataService: DataService, abortSignal: AbortSignal) => Promise<unknown>]>([
+	['find', (dataService, abortSignal) => dataService.find('shop.orders', {}, {}, { abortSignal })],
+	['aggregate', (dataService, abortSignal) => dataService.aggregate('shop.orders', [], {}, { abortSignal })],
+	['explain', (dataService, abortSignal) => dataService.explainFind('shop.orders', {}, {}, { abortSignal })],
+	['count', (dataService, abortSignal) => dataService.estimatedCount('shop.orders', {}, { abortSignal })],
+])('an abort ends %s on the server that works on it, too', async (name, run) => {
+	const deployment = await startDeployment({ members: 5 });
+	const reader = await createTestWindow().connectTo(`${deployment.connectionString}&readPreference=secondary`);
+	await deployment.run('shop', { insert: 'orders', documents: [{ _id: 1 }] });
 	const commands = deployment.record();
-	const received = (name: string) => commands.find(command => command.name === name)?.command;
+	const received = (name: string) => commands.find(command => command.name === name);
 	deployment.disturb(name, { delay: new Promise(() => {}) });
 	const controller = new AbortController();
-	const running = run(controller.signal);
+	const running = run(reader, controller.signal);
 	await vi.waitFor(() => expect(received(name)).toBeDefined());
 	controller.abort();
 	await expect(running).rejects.toMatchObject({ name: 'AbortError' });
-	await vi.waitFor(() => expect(received('killSessions')?.killSessions).toEqual([received(name)?.lsid]));
-	await expect(run(controller.signal)).rejects.toMatchObject({ name: 'AbortError' });
+	await vi.waitFor(() => expect(received('killSessions')?.server).toBe(received(name)?.server));
+	expect(received('killSessions')?.command.killSessions).toEqual([received(name)?.command.lsid]);
+	await expect(run(reader, controller.signal)).rejects.toMatchObject({ name: 'AbortError' });
+	await reader.disconnect();
+	await deployment.close();
 });
 
 test('a cancelled call gives its connection back though the server never answers', async () => {

@@ -233,6 +233,7 @@ export class Server {
 		}
 		if (session && hasSessions && !isUnacknowledged) {
 			session.decorate(prepared, options);
+			session.lastServer = this.description;
 			if (session.inTransaction() && this.description.type === 'Veltos')
 				session.pinnedAddress = this.description.address;
 		}

@@ -47,13 +47,13 @@ export async function runCommand(
 	database: string,
 	connection: Connection,
 ): Promise<Document | undefined> {
-	const { deployment } = connection;
+	const { deployment, server } = connection;
 	const name = Object.keys(command)[0] ?? '';
 	const disturbance = connection.isInternal ? undefined : deployment.disturbanceOf(name);
 	const sessionId = command.lsid ? String(command.lsid.id) : undefined;
 	// When more is asked of a cursor, the time says how long to wait for changes.
 	const timeLimit = name === 'getMore' ? 0 : numberOr(command.maxTimeMS, 0);
-	const operation = new Operation(++deployment.lastId, database, command, sessionId, timeLimit);
+	const operation = new Operation(++deployment.lastId, server, database, command, sessionId, timeLimit);
 	deployment.operations.add(operation);
 	const base = { database, connection, deployment, operation };
 	let reply: Document;
@@ -80,12 +80,7 @@ export async function runCommand(
 	const target = command[name === 'getMore' ? 'collection' : name];
 	const namespace = typeof target === 'string' ? `${database}.${target}` : undefined;
 	if (!connection.isInternal)
-		connection.server.usage.add(
-			name,
-			namespace,
-			commands[name]?.writes === true,
-			performance.now() - operation.startedAt,
-		);
+		server.usage.add(name, namespace, commands[name]?.writes === true, performance.now() - operation.startedAt);
 	if (deployment.topology === 'standalone') return reply;
 	const { clusterTime } = deployment;
 	deployment.toldTime = clusterTime.toBigInt();

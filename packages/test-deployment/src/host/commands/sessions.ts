@@ -4,12 +4,13 @@ import { toNumber } from '../query/numbers';
 import { isNumeric } from '../query/values';
 import type { Command, Commands, Context } from './context';
 
-/** Stops what the sessions run, wherever it is: commands, cursors and transactions. */
-function killSessions(ids: string[], { deployment, operation }: Context) {
+/** Stops what the sessions run on this server: commands, cursors and transactions. The other members don't hear of it. */
+function killSessions(ids: string[], { deployment, connection: { server }, operation }: Context) {
 	const isKilled = (id: string | undefined) => id !== undefined && ids.includes(id);
-	for (const running of deployment.operations) if (running !== operation && isKilled(running.sessionId)) running.stop();
-	for (const { cursors } of deployment.servers)
-		for (const [id, cursor] of cursors) if (isKilled(cursor.opener.sessionId)) cursors.delete(id);
+	for (const running of deployment.operations)
+		if (running !== operation && running.server === server && isKilled(running.sessionId)) running.stop();
+	for (const [id, cursor] of server.cursors) if (isKilled(cursor.opener.sessionId)) server.cursors.delete(id);
+	if (!deployment.isWritable(server)) return;
 	for (const id of ids) {
 		deployment.sessions.get(id)?.transaction?.abort();
 		deployment.sessions.delete(id);

@@ -42,7 +42,7 @@ const forReader =
 
 /**
  * An operation that opens a cursor for itself. When it is cancelled, the cursor reads no further, and the call gives up
- * its connection: the server that works on it may be another one than the one that is told to kill it.
+ * its connection: the server may never answer.
  */
 const through =
 	<Query, T>(
