@@ -67,3 +67,22 @@ test.each(['standalone', 'replicaSet', 'router'] as const)(
 		}
 	},
 );
+
+test.each<[string, (provider: DriverServiceProvider) => Promise<unknown>]>([
+	['setReadPref', provider => provider.resetConnectionOptions({ readPreference: 'secondary' })],
+	['auth', provider => provider.authenticate({ user: 'ann', pwd: 'secret' })],
+	['logout', provider => provider.logout()],
+])('%s has no effect after it was interrupted', async (_, change) => {
+	const deployment = await start({ members: 2, users: [{ name: 'ann', password: 'secret', roles: [] }] });
+	const { connectionString } = deployment;
+	const provider = await connect({ connectionString: connectionString.replace('://', '://ann:secret@') } as Deployment);
+	const client = provider.getRawClient();
+	const received = deployment.record();
+	const goOn = hold(deployment, 'ping');
+	const changing = change(provider);
+	await expect.poll(() => received.at(-1)?.name).toBe('ping');
+	await (await provider.suspend())();
+	goOn();
+	await expect(changing).rejects.toThrow('execution was interrupted');
+	expect(provider.getRawClient()).toBe(client);
+});

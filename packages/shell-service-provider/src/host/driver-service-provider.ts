@@ -11,7 +11,7 @@ import {
 	type RidgelineConnectionState,
 	type RidgelineConnectOptions,
 } from '@gannet/ridgeline-connect/host';
-import { CommonErrors, VeltoshCommandFailed, VeltoshRuntimeError } from '@gannet/shell-errors';
+import { CommonErrors, VeltoshCommandFailed, VeltoshInterruptedError, VeltoshRuntimeError } from '@gannet/shell-errors';
 import { isLocalSkyloft } from '@gannet/veduziv-urezu-dave';
 import {
 	type BulkWriteReply,
@@ -128,6 +128,8 @@ export class DriverServiceProvider implements ServiceProvider {
 	readonly #ownsState: boolean;
 	/** Ends the cursors of a client that is closed. */
 	#cursorEnd = new AbortController();
+	/** How often the user has interrupted the shell. */
+	#interruptions = 0;
 
 	/** Opens a connection. */
 	static async connect(opening: Opening): Promise<DriverServiceProvider> {
@@ -410,7 +412,12 @@ export class DriverServiceProvider implements ServiceProvider {
 
 	async #reopen(opening: Opening): Promise<void> {
 		opening.messageBus.emit('veltosh-sp:reset-connection-options');
+		const interruptions = this.#interruptions;
 		const { client } = await connect(opening);
+		if (this.#interruptions !== interruptions) {
+			await client.close(true);
+			throw new VeltoshInterruptedError();
+		}
 		const previous = this.#client;
 		this.#client = client;
 		this.#opening = opening;
@@ -427,6 +434,7 @@ export class DriverServiceProvider implements ServiceProvider {
 	}
 
 	async suspend(): Promise<() => Promise<void>> {
+		this.#interruptions++;
 		const client = this.#client;
 		const sessions = [...client.sessions];
 		const kill = () => Promise.all(sessions.map(session => session.kill()));
