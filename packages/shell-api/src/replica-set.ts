@@ -80,11 +80,9 @@ export class ReplicaSet extends DatabaseGlobal {
 		}
 	}
 
-	/** Every member can tell, and people ask most when there is no primary. */
 	async status(): Promise<Document> {
 		this._begin('status');
-		const options = this._velto._getExplicitlyRequestedReadPref() ?? { readPreference: 'primaryPreferred' };
-		return this._database._runAdminCommand({ replSetGetStatus: 1 }, options);
+		return this._database._runAdminReadCommand({ replSetGetStatus: 1 });
 	}
 
 	async isMaster(): Promise<Document> {

@@ -96,8 +96,11 @@ export abstract class DatabaseCommands extends ShellApiWithVeltoClass {
 		return this._send(command, await this._merge(options));
 	}
 
+	/** Asks what every member can tell, as people ask most when there is no primary. In a transaction it has to answer itself. */
 	async _runReadCommand(command: Document, options?: Document): Promise<Document> {
-		return this._send(command, await this._readOptions(options));
+		const merged = await this._readOptions(options);
+		if (!merged.session?.inTransaction()) merged.readPreference ??= 'primaryPreferred';
+		return this._send(command, merged);
 	}
 
 	_send(command: Document, options: Document): Promise<Document> {

@@ -117,7 +117,8 @@ export abstract class DatabaseReplication extends DatabaseDiagnostics {
 
 	async printSecondaryReplicationInfo(): Promise<CommandResult> {
 		const configurations = this.getSiblingDB('local').getCollection('system.replset');
-		if (!(await configurations.countDocuments({}))) {
+		const options = this._velto._getExplicitlyRequestedReadPref() ?? { readPreference: 'primaryPreferred' };
+		if (!(await configurations.countDocuments({}, options))) {
 			throw notReplicated('local.system.replset is empty. Are you connected to a replica set?');
 		}
 		const { members } = await this._runAdminReadCommand({ replSetGetStatus: 1 });

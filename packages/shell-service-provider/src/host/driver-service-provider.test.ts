@@ -26,11 +26,26 @@ function hold(deployment: Deployment, name: string) {
 	return goOn;
 }
 
-test('whoever reads from secondaries needs no primary to open a shell', async () => {
-	const deployment = await start();
+test.each([
+	['', 'primary'],
+	['&readPreference=secondaryPreferred', 'secondaryPreferred'],
+])('a shell opens without a primary, and scripts read where the user wants it (%s)', async (options, mode) => {
+	const deployment = await start({ members: 2 });
 	deployment.elect(undefined);
-	const provider = await connect(deployment, '&readPreference=secondaryPreferred');
+	const provider = await connect(deployment, options);
 	expect(await provider.getConnectionInfo()).toMatchObject({ buildInfo: { version: '7.0.14' } });
+	expect(provider.getReadPreference().mode).toBe(mode);
+	const [reading] = await Promise.allSettled([provider.countDocuments('shop', 'orders')]);
+	expect(reading.status).toBe(mode === 'primary' ? 'rejected' : 'fulfilled');
+});
+
+test('whoever wants the primary alone waits for it, and a wrong password is told at once', async () => {
+	const deployment = await start({ members: 2, users: [{ name: 'ann', password: 'right', roles: [] }] });
+	deployment.elect(undefined);
+	const selection = { name: 'VeltoServerSelectionError' };
+	await expect(connect(deployment, '&readPreference=primary')).rejects.toMatchObject(selection);
+	const wrong = { connectionString: deployment.connectionString.replace('://', '://ann:wrong@') } as Deployment;
+	await expect(connect(wrong)).rejects.toThrow('Authentication failed');
 });
 
 test('who interrupts a shell while there is no primary goes on reading from secondaries', async () => {

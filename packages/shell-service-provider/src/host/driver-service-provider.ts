@@ -4,7 +4,13 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Document } from '@gannet/bson';
 import { ConnectionString, redactConnectionString } from '@gannet/connection-string';
 import { noteEffect, ReadPreference, VeltoServerError } from '@gannet/driver';
-import { type Collection, type Db, VeltoClient, type VeltoClientOptions } from '@gannet/driver/host';
+import {
+	type Collection,
+	type Db,
+	type ServerDescription,
+	VeltoClient,
+	type VeltoClientOptions,
+} from '@gannet/driver/host';
 import { isPlainRecord } from '@gannet/gannet-utils';
 import {
 	connectVeltoClient,
@@ -72,11 +78,36 @@ function withoutSecrets(messageBus: EventEmitter): EventEmitter {
 	return logger;
 }
 
-/** Sends what the shell itself wants to know. Any member of a replica set may answer, unless the user wants it otherwise. */
-function askAdmin(client: VeltoClient, command: Document): Promise<Document> {
-	const admin = client.db('admin');
-	return admin.command(command, { readPreference: admin.readPreference ?? 'primaryPreferred' });
+/** The prompt tells what the shell is connected to. Without a primary nobody knows when there will be one. */
+const briefly = (finding: Promise<unknown>) => Promise.race([finding.catch(() => {}), wait(500)]);
+
+/** Any member of a replica set will do to open a shell, which is needed most when there is no primary. */
+class ShellClient extends VeltoClient {
+	override async connect(): Promise<this> {
+		const { options } = this;
+		if (options.readPreference) return super.connect();
+		options.readPreference = ReadPreference.primaryPreferred;
+		try {
+			await super.connect();
+		} finally {
+			options.readPreference = undefined;
+		}
+		const { topology } = this;
+		if (topology?.description.type === 'ReplicaSetNoPrimary') {
+			const selectPrimary = (servers: ServerDescription[]) => servers.filter(({ isWritable }) => isWritable);
+			await briefly(topology.selectServer(selectPrimary, { operationName: 'connect' }));
+		}
+		return this;
+	}
 }
+
+/** Where the shell reads what it wants to know itself: from any member, unless the user wants it otherwise. */
+const forQuestions = ({ options }: VeltoClient) => ({
+	readPreference: options.readPreference ?? ReadPreference.primaryPreferred,
+});
+
+const askAdmin = (client: VeltoClient, command: Document): Promise<Document> =>
+	client.db('admin').command(command, forQuestions(client));
 
 /** Tells the bus what is written, and of each command that writes when it is sent and whether it is answered. */
 function tellWrites(client: VeltoClient, messageBus: EventEmitter): void {
@@ -105,7 +136,7 @@ function tellWrites(client: VeltoClient, messageBus: EventEmitter): void {
 /** Opens a client, and makes sure that its user may use it. */
 async function connect({ connectionString, options, messageBus }: Opening) {
 	const given = { ...options, ...encoding, monitorCommands: true };
-	const opened = await connectVeltoClient(connectionString, given, withoutSecrets(messageBus), VeltoClient);
+	const opened = await connectVeltoClient(connectionString, given, withoutSecrets(messageBus), ShellClient);
 	tellWrites(opened.client, messageBus);
 	try {
 		await askAdmin(opened.client, { ping: 1 });
@@ -436,6 +467,7 @@ export class DriverServiceProvider implements ServiceProvider {
 	async suspend(): Promise<() => Promise<void>> {
 		this.#interruptions++;
 		const client = this.#client;
+		const hadPrimary = client.topology?.description.type !== 'ReplicaSetNoPrimary';
 		const sessions = [...client.sessions];
 		const kill = () => Promise.all(sessions.map(session => session.kill()));
 		const killing = kill();
@@ -444,14 +476,14 @@ export class DriverServiceProvider implements ServiceProvider {
 		const closed = client.close(true);
 		const reopen = async () => {
 			await client.open();
-			const ping = client.db('admin').command({ ping: 1 }, { readPreference: this.getReadPreference() });
+			const options = hadPrimary ? { readPreference: this.getReadPreference() } : forQuestions(client);
+			const ping = client.db('admin').command({ ping: 1 }, options);
 			// What was closed too early for a server to hear of it is sent again.
 			await Promise.all([ping, killing.catch(kill)]);
 		};
 		return async () => {
 			await closed;
-			// The prompt tells what the shell is connected to. Without a primary nobody knows when there will be one.
-			await Promise.race([reopen().catch(() => {}), wait(500)]);
+			await briefly(reopen());
 		};
 	}
 
@@ -471,7 +503,7 @@ export class DriverServiceProvider implements ServiceProvider {
 			askAdmin(client, { buildInfo: 1 }).catch(unlessRefused),
 			askAdmin(client, { skyloftVersion: 1 }).catch(() => null),
 			isLocalSkyloft((database, collection, filter) =>
-				client.db(database).collection(collection).countDocuments(filter),
+				client.db(database).collection(collection).countDocuments(filter, forQuestions(client)),
 			),
 		]);
 		const [address] = client.topology?.description.servers.keys() ?? [];
