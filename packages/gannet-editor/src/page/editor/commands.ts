@@ -4,9 +4,9 @@ import {
 	completionKeymap,
 	currentCompletions,
 	insertBracket,
+	nextSnippetField,
 	selectedCompletion,
 	selectedCompletionIndex,
-	setSelectedCompletion,
 	snippet,
 } from '@codemirror/autocomplete';
 import { defaultKeymap, historyKeymap, indentLess, insertTab } from '@codemirror/commands';
@@ -81,21 +81,26 @@ export const takeTypedBrace = EditorView.domEventHandlers({
 	},
 });
 
-/** Takes the chosen option, else the first one. */
-function acceptOpenCompletion(editor: EditorView): boolean {
-	if (!currentCompletions(editor.state).length) return false;
-	if (selectedCompletionIndex(editor.state) === null) editor.dispatch({ effects: setSelectedCompletion(0) });
-	acceptCompletion(editor);
-	// Tab never goes into the text here, though a list that has only just opened takes no keys yet.
-	return true;
-}
-
 /** Whether the chosen option was typed in full. To take it would change nothing. */
 function isChoiceTyped(state: EditorState): boolean {
 	const choice = selectedCompletion(state);
 	const text = choice?.apply ?? choice?.label;
 	const { head } = state.selection.main;
 	return typeof text === 'string' && state.sliceDoc(Math.max(0, head - text.length), head) === text;
+}
+
+/** Whether the list has nothing for Tab and Enter: no option is chosen, or the chosen one already stands there. */
+const isNeedless = (state: EditorState) => selectedCompletionIndex(state) === null || isChoiceTyped(state);
+
+/** Takes the chosen option, else leads to the next stop of a snippet. */
+function acceptOpenCompletion(editor: EditorView): boolean {
+	if (!currentCompletions(editor.state).length) return false;
+	if (isNeedless(editor.state)) {
+		closeCompletion(editor);
+		nextSnippetField(editor);
+	} else acceptCompletion(editor);
+	// Tab never goes into the text here, though a list that has only just opened takes no keys yet.
+	return true;
 }
 
 /** In a field of a form Tab leads on, unless an option was chosen or its beginning typed. */
@@ -111,8 +116,7 @@ function acceptTypedCompletion(editor: EditorView): boolean {
 
 /** Enter belongs to the editor's owner then. */
 function closeNeedlessCompletion(editor: EditorView): boolean {
-	const { state } = editor;
-	if (selectedCompletionIndex(state) === null || isChoiceTyped(state)) closeCompletion(editor);
+	if (isNeedless(editor.state)) closeCompletion(editor);
 	return false;
 }
 

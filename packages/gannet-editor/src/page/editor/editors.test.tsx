@@ -8,6 +8,7 @@ import { describe, expect, test, vi } from 'vitest';
 import { type Locator, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { createQueryAutocompleter } from '../completion/query-completer';
+import { createStageAutocompleter } from '../completion/stage-completer';
 import { createHighlighter } from '../theme/highlight';
 import { getCodemirrorEditorValue, setCodemirrorEditorValue } from './automation';
 import { BaseEditor, type BaseEditorProps } from './base-editor';
@@ -390,7 +391,7 @@ test('Enter runs a query also while the list offers the name that was just typed
 	await expect.element(option).not.toBeInTheDocument();
 });
 
-test('inside of a value Enter chooses none of the words that are offered, and Tab the first one', async () => {
+test('inside of a value neither Enter nor Tab takes a word of the text that no arrow has chosen', async () => {
 	const run = vi.fn(() => true);
 	const completer = createQueryAutocompleter();
 	const { screen, field, text } = await renderEditor({
@@ -407,10 +408,33 @@ test('inside of a value Enter chooses none of the words that are offered, and Ta
 	expect([text(), run.mock.calls.length]).toEqual(['country: "CO"', 1]);
 	await userEvent.keyboard('u');
 	await expect.element(option).toBeVisible();
-	await vi.waitFor(async () => {
+	await userEvent.keyboard('{Tab}');
+	expect(text()).toBe('country: "COu"');
+	await userEvent.keyboard('n');
+	await expect.element(option).toBeVisible();
+	await new Promise(resolve => setTimeout(resolve, 100));
+	await userEvent.keyboard('{ArrowDown}{Tab}');
+	expect(text()).toBe('country: "country"');
+});
+
+test('in a template Tab leads on from a name that stands there whole, and completes the beginning of a field', async () => {
+	const completer = createStageAutocompleter({ stageOperator: '$lookup', fields: ['customer', 'customerName'] });
+	const { screen, text, handle } = await renderEditor({ completer });
+	handle.applySnippet(`['\${1:from}', '\${2:local}', '\${3:foreign}', '\${4:value}', '\${5:as}']`);
+	handle.focus();
+	await userEvent.keyboard('customers{Tab}');
+	for (const [typed, offered] of [
+		['customer', 'customers'],
+		['customer', 'customer'],
+		['$cust', '$customer field'],
+	]) {
+		await userEvent.keyboard(typed);
+		await expect.element(screen.getByRole('option', { name: offered, exact: true })).toBeVisible();
+		await new Promise(resolve => setTimeout(resolve, 100)); // then the list takes keys
 		await userEvent.keyboard('{Tab}');
-		expect(text()).toBe('country: "country"');
-	});
+	}
+	await userEvent.keyboard('{Tab}x');
+	expect(text()).toBe("['customers', 'customer', 'customer', '$customer', 'x']");
 });
 
 test('the buttons over a text hide nothing of what is being typed', async () => {
