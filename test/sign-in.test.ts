@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { startDeployment, startIdentityProvider } from '@gannet/test-deployment/host';
 import { expect, onTestFinished, test } from 'vitest';
-import { startProgram } from './program';
+import { connect, startProgram } from './program';
 
 /** A deployment whose users come from an identity provider, and a system whose browser signs in at once. */
 async function setUp() {
@@ -56,7 +56,7 @@ test('the user signs in with the system’s browser', async () => {
 	await shop.waitFor();
 });
 
-test('the user signs in with a code', async () => {
+test('the user cancels a sign-in with a code, and the next one connects', async () => {
 	const { provider, folder, env, connectionString } = await setUp();
 	let finish = () => {};
 	const finished = new Promise<void>(resolve => {
@@ -80,6 +80,10 @@ test('the user signs in with a code', async () => {
 	expect(provider.requests).toEqual([]);
 	await question.getByRole('button', { name: 'Connect' }).click();
 	const dialog = window.getByRole('dialog', { name: 'Complete authentication in the browser' });
+	await dialog.getByText('ABCD-EFGH').waitFor();
+	await dialog.getByRole('button', { name: 'Cancel' }).click();
+	await dialog.waitFor({ state: 'detached' });
+	await connect(window, 'Prod');
 	await dialog.getByText('ABCD-EFGH').waitFor();
 	finish();
 	await window.getByText('Connected to Prod').waitFor();
