@@ -131,6 +131,9 @@ const onlyContinues = (type: number) =>
  * with a brace is an expression; `new` takes all operators that follow; the right side of an assignment goes on after a
  * comma; and a line end closes a statement only if the next line begins at once. Functions may also be of today's ECMAScript:
  * what they hold is only copied.
+ *
+ * It is a parser of its own because others rely on this syntax, on the names in its tree and on its messages: parsers of
+ * JavaScript differ in all three.
  */
 export function getTree(input: string): RuleNode {
 	/** Without white space and comments. */

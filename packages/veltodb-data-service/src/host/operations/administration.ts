@@ -11,7 +11,7 @@ const toSameServer = { readPreference: 'primaryPreferred', staysAtServer: true }
 // Texts aren't checked: some servers answer with such as aren't valid UTF-8.
 const options = { enableUtf8Validation: false, ...toSameServer };
 
-// Answers that come once a second aren't logged: the log would soon fill the disk.
+// These are asked once a second. The log notes each time, but without the answers, which would soon fill the disk.
 const describe = () => ({});
 
 export const administration = {
