@@ -12,8 +12,8 @@ import { type Locator, userEvent } from 'vitest/browser';
 import { AggregationsTab } from '.';
 import { useCases } from './wizard/use-cases';
 
-async function open(initialPipelineText: string, preferences: Partial<AllPreferences> = {}) {
-	const dataService = new FakeDataService({ shop: { orders: { documents: [{ _id: 1 }] } } });
+async function open(initialPipelineText: string, preferences: Partial<AllPreferences> = {}, document_count = 1) {
+	const dataService = new FakeDataService({ shop: { orders: { documents: [{ _id: 1 }], document_count } } });
 	const pipelines: Document[][] = [];
 	dataService.answers.aggregate = async (_ns, pipeline) => {
 		pipelines.push(pipeline);
@@ -76,6 +76,32 @@ test('exactly the pipeline runs that the user has confirmed', async () => {
 		await expect.element(question).not.toBeInTheDocument();
 	}
 	expect(pipelines.filter(pipeline => pipeline.some(stage => stage.$out))).toHaveLength(1);
+});
+
+test('previews say where their groups may lack documents', async () => {
+	const pipeline = "[{ $match: {} }, { $group: { _id: '$a' } }, { $sort: { _id: 1 } }, { $out: 'copy' }]";
+	for (const [count, stages] of [
+		[100_000, []],
+		[100_001, [1, 2]],
+	] as const) {
+		const { screen } = await open(pipeline, {}, count);
+		const note = 'Groups count at most the first 100000 documents here. A run counts all.';
+		const previews = screen.getByTestId('stage-preview');
+		const findNotes = () =>
+			previews.elements().flatMap((preview, stage) => (preview.textContent.includes(note) ? stage : []));
+		await expect.poll(() => previews.elements().length).toBe(4);
+		expect(findNotes()).toEqual(stages);
+		await screen.getByRole('button', { name: 'Open stage in focus mode' }).nth(1).click();
+		const output = screen.getByTestId('stage-output');
+		await expect.element(output).toBeVisible();
+		expect(output.getByText(note).elements()).toHaveLength(stages.length && 1);
+		expect(screen.getByTestId('stage-input').getByText(note).elements()).toEqual([]);
+		await userEvent.keyboard('{Escape}');
+		await screen.getByRole('tab', { name: 'Text' }).click();
+		await expect.element(screen.getByTestId('pipeline-preview')).toBeVisible();
+		expect(screen.getByTestId('pipeline-preview').getByText(note).elements()).toHaveLength(stages.length && 1);
+		await screen.unmount();
+	}
 });
 
 test('a pipeline that writes cannot be run in read-only mode', async () => {

@@ -62,15 +62,17 @@ interface PreviewLimits {
 	totalDocumentCount?: number;
 }
 
+/** Whether a preview with these operators groups the first documents alone: the collection may have more. */
+export const limitsGroups = (
+	operators: readonly string[],
+	{ sampleSize, totalDocumentCount }: Omit<PreviewLimits, 'previewSize'>,
+): boolean => operators.some(isFullScanStage) && !(totalDocumentCount && totalDocumentCount <= sampleSize);
+
 /** The pipeline that shows what a pipeline does without reading the whole collection. */
-export function buildPreviewPipeline(
-	pipeline: readonly Document[],
-	{ previewSize, sampleSize, totalDocumentCount }: PreviewLimits,
-): Document[] {
+export function buildPreviewPipeline(pipeline: readonly Document[], limits: PreviewLimits): Document[] {
 	if (isWriting(pipeline)) throw new Error('Cannot preview pipeline with last stage as output stage');
-	const isSmall = totalDocumentCount && totalDocumentCount <= sampleSize;
 	const stages = pipeline.flatMap(stage =>
-		isFullScanStage(stageOperatorOf(stage)) && !isSmall ? [{ $limit: sampleSize }, stage] : [stage],
+		limitsGroups([stageOperatorOf(stage)], limits) ? [{ $limit: limits.sampleSize }, stage] : [stage],
 	);
-	return isFirstStage(stageOperatorOf(stages.at(-1))) ? stages : [...stages, { $limit: previewSize }];
+	return isFirstStage(stageOperatorOf(stages.at(-1))) ? stages : [...stages, { $limit: limits.previewSize }];
 }

@@ -4,6 +4,7 @@ import { DocumentListView } from '@gannet/gannet-crud/views';
 import { isOutputStage, isSearchStage } from '../../pipeline/stage-table';
 import { isStageItem, type StageItem } from '../../state/cards';
 import { aggregationsStore } from '../../state/store';
+import { GroupNote } from '../group-note';
 import { copyDocument, OutputOptionsMenu } from '../output-options-menu';
 import { OutputStagePreview } from '../output-stage-notes';
 import { EmptySearch, isMissingSkyloftStageSupport, SkyloftOnlyStage } from '../skyloft-only-stage';
@@ -37,6 +38,7 @@ function Pane({ title, docs, isLoading, card }: PaneProps) {
 					{count > 0 && `Sample of ${count} ${count === 1 ? 'document' : 'documents'}`}
 				</Body>
 				{count > 0 && <OutputOptionsMenu docs={docs ?? []} buttonText="Options" />}
+				{card && <GroupNote card={card} />}
 			</div>
 			<PaneContent docs={docs} isLoading={isLoading} card={card} />
 		</div>

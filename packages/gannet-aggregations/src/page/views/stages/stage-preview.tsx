@@ -6,10 +6,17 @@ import type { StageItem } from '../../state/cards';
 import { readStageItem } from '../../state/output-stage';
 import { aggregationsStore } from '../../state/store';
 import { DocumentStrip } from '../document-strip';
+import { GroupNote } from '../group-note';
 import { OutputStagePreview } from '../output-stage-notes';
 import { EmptySearch, isMissingSkyloftStageSupport, SkyloftOnlyStage } from '../skyloft-only-stage';
 
-const previewStyle = css({ display: 'grid', gridTemplateRows: 'auto 1fr', height: '100%', paddingLeft: spacing[200] });
+const previewStyle = css({
+	display: 'grid',
+	// Below the header there is always room for a row of documents, so that nothing moves when they appear.
+	gridTemplateRows: 'auto minmax(188px, 1fr)',
+	height: '100%',
+	paddingLeft: spacing[200],
+});
 const headerStyle = css({ padding: `${spacing[200]}px ${spacing[100]}px 0` });
 const messageStyle = css({ display: 'grid', placeContent: 'center', padding: spacing[400], textAlign: 'center' });
 
@@ -43,20 +50,23 @@ function PreviewHeader({ card }: { card: StageItem }) {
 	const size = previewDocs?.length ?? 0;
 	const description = STAGE_OPERATORS.findLast(({ value }) => value === stageOperator)?.description;
 	return (
-		<Body className={headerStyle}>
-			Output after{' '}
-			<Tooltip
-				enabled={Boolean(description)}
-				trigger={
-					<Link href={getStageDocsLink(stageOperator)} target="_blank" hideExternalIcon>
-						{stageOperator}
-					</Link>
-				}
-			>
-				{description}
-			</Tooltip>{' '}
-			stage{!loading && ` (Sample of ${size} ${size === 1 ? 'document' : 'documents'})`}
-		</Body>
+		<div className={headerStyle}>
+			<Body>
+				Output after{' '}
+				<Tooltip
+					enabled={Boolean(description)}
+					trigger={
+						<Link href={getStageDocsLink(stageOperator)} target="_blank" hideExternalIcon>
+							{stageOperator}
+						</Link>
+					}
+				>
+					{description}
+				</Tooltip>{' '}
+				stage{!loading && ` (Sample of ${size} ${size === 1 ? 'document' : 'documents'})`}
+			</Body>
+			<GroupNote card={card} />
+		</div>
 	);
 }
 

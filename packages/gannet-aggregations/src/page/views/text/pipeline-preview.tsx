@@ -3,6 +3,7 @@ import { DocumentListView } from '@gannet/gannet-crud/views';
 import type { ReactNode } from 'react';
 import { isOutputStage, isSkyloftOnlyStage, stageOperatorOf } from '../../pipeline/stage-table';
 import { aggregationsStore } from '../../state/store';
+import { GroupNote } from '../group-note';
 import { copyDocument, OutputOptionsMenu } from '../output-options-menu';
 import { OutputStageBanner } from '../output-stage-notes';
 import { EmptySearch, isMissingSkyloftStageSupport, SkyloftOnlyStage } from '../skyloft-only-stage';
@@ -39,6 +40,7 @@ export function PipelinePreview() {
 					{!isLoading && docs.length > 0 && `Sample of ${docs.length} ${docs.length === 1 ? 'document' : 'documents'}`}
 				</Body>
 				<OutputOptionsMenu docs={docs} buttonText="Output Options" />
+				<GroupNote />
 			</div>
 			<PreviewContent />
 			{isOutputStage(lastOperator) && <OutputStageBanner operator={lastOperator} />}
