@@ -79,6 +79,11 @@ export async function runImportStream<Value>(
 		await writing;
 		return { result: getResult(false) };
 	} catch (reason) {
+		// Whoever mends the file imports it again: documents before the fault only join others that are stored already.
+		if (reason instanceof FileFormatError) {
+			await writing.catch(() => {});
+			if (writer.docsWritten) await finishBatch().catch(() => {});
+		}
 		const error = await writing.then(
 			() => reason as Error,
 			(earlier: Error) => earlier,

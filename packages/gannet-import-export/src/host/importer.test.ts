@@ -509,6 +509,25 @@ describe('writing', () => {
 		expect([docsWritten, error?.message, errorCount]).toEqual([1020, 'connection closed', 0]);
 	});
 
+	test.each<[what: string, count: number, stored: number]>([
+		['nothing if nothing has been written yet', 999, 0],
+		['all whole documents if some have been written', 1500, 1500],
+	])('of a file that was cut off, an import keeps %s', async (_, count, stored) => {
+		for (const stopOnErrors of [false, true]) {
+			const { docsWritten, documents, error } = await importText(`${lines(count)}{"a":`, { stopOnErrors });
+			expect([docsWritten, documents.length]).toEqual([stored, stored]);
+			expect(error?.message).toContain(`ends after ${count} complete values`);
+		}
+	});
+
+	test('a document that the server refuses before the cut is what ends an import that stops on errors', async () => {
+		const { docsWritten, error } = await importText(`${lines(1500)}{`, { stopOnErrors: true }, async documents => {
+			if (documents.length < 1000) throw refuse(documents, ...[...documents.keys()].slice(4));
+			return insertAll(documents, {});
+		});
+		expect([docsWritten, error?.message]).toEqual([1004, 'refused']);
+	});
+
 	test('a stop keeps what is written, and nothing follows', async () => {
 		const controller = new AbortController();
 		const outcome = await importText(
