@@ -1,11 +1,16 @@
 import { isRealDay } from '@gannet/bson';
+import memoize from 'lodash/memoize';
 
 /** Which part comes first in dates such as 02/01/2027. A single one may be unclear. */
 export type DateOrder = 'dayFirst' | 'monthFirst' | 'unclear';
 
+const orderedDay = /^\s*(\d\d?)([/-])(\d\d?)\2(\d{4}|\d\d)\b/;
+
 /** The order of a date's parts. Other texts have none, nor have dates that are the same in both orders. */
 export function detectDateOrder(text: string): DateOrder | undefined {
-	const parts = /^\s*(\d\d?)([/-])(\d\d?)\2(\d{4}|\d\d)\b/.exec(text);
+	// Most texts are no dates, and this is the fastest way to tell.
+	if (!/\d\s*[/-]/.test(text)) return undefined;
+	const parts = orderedDay.exec(text) ?? orderedDay.exec(tightenDay(text.trim()));
 	if (!parts) return undefined;
 	const first = Number(parts[1]);
 	const second = Number(parts[3]);
@@ -17,6 +22,38 @@ export function detectDateOrder(text: string): DateOrder | undefined {
 
 const mayBeDate = (day: number, month: number) => day >= 1 && day <= 31 && month >= 1 && month <= 12;
 
+/** Languages in which the day comes first in 3.2.2025 or 3/2/2025. */
+const dayFirstLanguages =
+	'be bg ca cs cy da de el en es et fi fr ga gl he hi hr id is it lv mk ms nb nl pl pt ro ru sk sl sq sr sr-Latn sv th tr uk vi';
+
+/** The names of the days of the week in these languages, also cut short, but to no single letter. */
+const getWeekdays = memoize(() => {
+	const beginnings = new Set<string>();
+	for (const language of dayFirstLanguages.split(' ')) {
+		for (const weekday of ['long', 'short'] as const) {
+			const { format } = new Intl.DateTimeFormat(language, { weekday });
+			for (let day = 1; day <= 7; day++) {
+				const name = format(new Date(2027, 0, day)).toLowerCase();
+				for (let length = Math.min(2, name.length); length <= name.length; length++)
+					beginnings.add(name.slice(0, length));
+			}
+		}
+	}
+	return beginnings;
+});
+
+/** A day in numbers, behind which at most a time follows. */
+const looseDay = /^(\D{0,20}?)[\s.,]*(\d\d?)\s*([./-])\s*(\d\d?)\s*\3\s*(\d{4}|\d\d)\.?(?=[\s,]+\d|$)/;
+
+/** Makes "3.2.2025" of a day such as "Mo 3. 2. 2025." at the start of a text. */
+function tightenDay(text: string): string {
+	const parts = looseDay.exec(text);
+	if (!parts) return text;
+	const [day, name, first, separator, second, year] = parts;
+	if (name && !getWeekdays().has(name.toLowerCase())) return text;
+	return [first, second, year].join(separator) + text.slice(day.length);
+}
+
 /** Years beyond 9999 and before 0 have a sign and six digits. */
 const isoDay = /^(?:\d{4}|[+-]\d{6})-\d\d-\d\d/;
 
@@ -26,7 +63,7 @@ export function isRealDate(text: string): boolean {
 	return day !== undefined && isRealDay(day) && !Number.isNaN(Date.parse(text));
 }
 
-const yearFirst = /^(\d{4})([./-])(\d\d?)\2(\d\d?)(?!\d)/;
+const yearFirst = /^(\d{4})([./-])(\d\d?)\2(\d\d?)(?!\d)(?:\.$)?/;
 const yearLast = /^(\d\d?)([./-])(\d\d?)\2(\d{4}|\d\d)(?!\d)/;
 /** With or without the day of the week, such as 31-Jan-2024 and Wed, Jan 31, 24. */
 const namedMonth =
@@ -62,15 +99,18 @@ function normalizeDigits(text: string): string {
 
 /** The date that a text names, or an invalid one. A day without a time is midnight of UTC wherever the machine is. */
 export function readDate(text: string, isDayFirst: boolean): Date {
-	const iso = normalizeDay(normalizeDigits(text).trim(), isDayFirst);
+	const iso = normalizeDay(tightenDay(normalizeDigits(text).trim()), isDayFirst);
 	const number = Number(iso);
 	if (!Number.isNaN(number)) return new Date(number);
 	const hasTime = /\d:\d/.test(iso);
 	const day = isoDay.exec(iso)?.[0];
 	if (day) return new Date(isRealDate(iso) && (hasTime || iso === day) ? iso : Number.NaN);
 	const date = new Date(hasTime ? iso : `${iso} UTC`);
-	return new Date(namesYear(iso, date) ? date : Number.NaN);
+	return new Date(namesYear(iso, date) && !dottedDay.test(iso) ? date : Number.NaN);
 }
+
+/** What is left of these has words around it, and the platform would take the day for the month. */
+const dottedDay = /\d\s*\.\s*\d\d?\s*\.\s*\d{4}/;
 
 /** The platform takes "Jan-24" for a day in 2001. In its own zone a date may be in the year beside that of UTC. */
 const namesYear = (text: string, date: Date) =>

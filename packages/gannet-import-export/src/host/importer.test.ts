@@ -409,6 +409,15 @@ describe('a column', () => {
 		[undefined, ['Jan 31, 2027', '31-Jan-27', 'Sunday, 31 January 2027', 'Feb 30, 2027'], ['01-31', '01-31', '01-31']],
 		[undefined, ['January 2027', '2027 Feb 3'], ['01-01', '02-03']],
 		[undefined, ['Jan-27', 'Room 12', '01/01', '2027-01-05 x'], []],
+		[
+			undefined,
+			['Mo 02.01.2027', 'Пн, 3. 1. 2027', '4.\u00a01. 2027.', '5.1.2027.'],
+			['01-02', '01-03', '01-04', '01-05'],
+		],
+		[undefined, ['2027. 01. 02.', '2027. 01. 03. (월)', '2027.01.04.'], ['01-02', '01-03', '01-04']],
+		[undefined, ['ca. 02.01.2027', 'Version 2. 1. 2027', '10:20 02.01.2027', 'Mo 30.02.2027'], []],
+		['dayFirst', ['lun. 02/01/2027', 'mercredi 13/01/2027', '3 / 1 / 2027'], ['01-02', '01-13', '01-03']],
+		['unclear', ['Mon 02/01/2027', 'Mar 2, 2027'], ['02-01', '03-02']],
 	])('of dates is in the order %s: %j', async (order, dates, days) => {
 		const values = days.map(day => ({ $date: `2027-${day}T00:00:00Z` }));
 		for (const zone of ['America/New_York', 'Europe/Paris']) {
