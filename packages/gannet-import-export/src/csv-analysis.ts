@@ -29,6 +29,8 @@ export interface FieldAnalysis {
 	code?: FirstValue;
 	/** The first number that would be a date in 1970. */
 	earlyNumber?: string;
+	/** The first number with a point, if that may separate thousands in all of them, as in 250.000. */
+	thousands?: string | false;
 }
 
 export interface CSVAnalysis {
@@ -76,6 +78,14 @@ export function resolveDateOrder({ dateOrders }: Pick<FieldAnalysis, 'dateOrders
 /** A value of a field that loses digits as one of the chosen type. */
 export const findShortenedValue = (types: FieldAnalysis['types'], chosen: FieldType): string | undefined =>
 	typesWithLostDigits[chosen]?.map(type => types.get(type)?.shortened).find(value => value !== undefined);
+
+/** A number of a field that loses its thousands as one of the chosen type, if its point separates them. */
+export function findThousands(field: FieldAnalysis, chosen: FieldType): string | undefined {
+	const becomesNumber = chosen === 'mixed' ? !keepsCodes(field) : numericTypes.includes(chosen);
+	return (becomesNumber && field.thousands) || undefined;
+}
+
+const numericTypes: readonly FieldType[] = ['int', 'long', 'double', 'decimal', 'number'];
 
 /** The first type among the values of a field that the chosen one doesn't suit. */
 export const findIncompatibleType = (

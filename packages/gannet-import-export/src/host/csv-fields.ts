@@ -11,6 +11,9 @@ import { FileText } from './file-text';
 
 const previewRows = 10;
 
+/** A number whose point may separate thousands. */
+const thousands = /^\s*-?[1-9]\d{0,2}\.\d{3}\s*$/;
+
 /** The header and the first rows of a file. */
 export async function listCSVFields(path: string, format: CSVFormat): Promise<CSVPreview> {
 	const preview: CSVPreview = { headers: [], rows: [] };
@@ -33,6 +36,8 @@ export async function analyzeCSVFields(
 ): Promise<CSVAnalysis> {
 	const analysis: CSVAnalysis = { totalRows: 0, aborted: false, fields: new Map() };
 	const columns: { path: string; field: FieldAnalysis }[] = [];
+	/** Spreadsheets write semicolons where the comma is the decimal sign. */
+	const mayHaveThousands = format.delimiter === ';';
 
 	function addColumn(header: string) {
 		const path = generalizeFieldPath(header);
@@ -57,6 +62,8 @@ export async function analyzeCSVFields(
 			if (!field.code && isCode(value, type)) field.code = { firstRowIndex: analysis.totalRows, firstValue: value };
 			const isAnyNumber = isNumber(type) || type === 'leadingZeros';
 			if (!field.earlyNumber && isAnyNumber && leadsInto1970(value)) field.earlyNumber = value;
+			if (mayHaveThousands && field.thousands !== false && isAnyNumber && value.includes('.'))
+				field.thousands = thousands.test(value) && (field.thousands ?? value);
 			let met = field.types.get(type);
 			if (!met) {
 				met = { count: 0, firstRowIndex: analysis.totalRows, firstColumnIndex: index, firstValue: value };

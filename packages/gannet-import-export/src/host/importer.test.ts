@@ -6,7 +6,7 @@ import { Readable } from 'node:stream';
 import { type Document, deserializeToMap, EJSON } from '@gannet/bson';
 import { setApplicationFacts } from '@gannet/gannet-utils';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { type FieldAnalysis, findShortenedValue, keepsCodes, resolveDateOrder } from '../csv-analysis';
+import { type FieldAnalysis, findShortenedValue, findThousands, keepsCodes, resolveDateOrder } from '../csv-analysis';
 import type { FieldType } from '../field-types';
 import type { FileFormat, ImportRequest } from '../importer';
 import { readCSVRows } from './csv-rows';
@@ -433,6 +433,26 @@ describe('a column', () => {
 		[undefined, '20270131', '1706700000000', '2027-01-31'],
 	])('that would be a date in 1970 is noticed: %s', async (number, ...cells) => {
 		expect((await importColumn(cells as string[])).analysis.earlyNumber).toBe(number);
+	});
+
+	test.each<[value: string | undefined, chosen: FieldType, ...cells: string[]]>([
+		['250.000', 'number', '7', '250.000', '-1.500', '1.234.567', '12,5'],
+		['250.000', 'int', '250.000'],
+		['250.000', 'mixed', 'N/A', '250.000'],
+		[undefined, 'mixed', 'A12', '250.000', '[1]'],
+		[undefined, 'string', '250.000'],
+		[undefined, 'double', '250.000', '2.5', '250.000'],
+		[undefined, 'double', '250.000', '0.250'],
+		[undefined, 'double', '250.000', '1000.000'],
+		[undefined, 'double', '250.000', '01.500'],
+	])('whose points may separate thousands is noticed: %s as %s', async (value, chosen, ...cells) => {
+		expect(findThousands((await importColumn(cells)).analysis, chosen)).toBe(value);
+	});
+
+	test('has decimal points in a file with commas', async () => {
+		const path = await save('x,y\n250.000,1');
+		const { fields } = await createTestImporter().importer.analyzeCSVFields(path, { delimiter: ',' }, options);
+		expect(findThousands(fields.get('x') as FieldAnalysis, 'double')).toBeUndefined();
 	});
 
 	test.each<[value: string | undefined, chosen: FieldType, ...cells: string[]]>([

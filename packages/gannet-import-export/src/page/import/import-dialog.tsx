@@ -25,7 +25,7 @@ import {
 import { placeNamespace } from '@gannet/gannet-connections/page';
 import { useTrackOnChange } from '@gannet/gannet-telemetry/page';
 import { useEffect, useMemo, useRef } from 'react';
-import { findShortenedValue, resolveDateOrder } from '../../csv-analysis';
+import { findShortenedValue, findThousands, resolveDateOrder } from '../../csv-analysis';
 import { findExclusiveColumns } from '../../exclusive-columns';
 import { generalizeFieldPath } from '../../field-path';
 import { InProgressDialog } from '../in-progress-dialog';
@@ -261,11 +261,15 @@ const hasEarlyNumber = ({ checked, type, result }: ImportField) =>
 const findShortened = ({ checked, type, result }: ImportField) =>
 	checked && result ? findShortenedValue(result.types, type) : undefined;
 
-/** Says which values change, or may become other days than are meant. */
+const findWithThousands = ({ checked, type, result }: ImportField) =>
+	checked && result ? findThousands(result, type) : undefined;
+
+/** Says which values change, or may become other days or numbers than are meant. */
 function ChangedValues() {
 	const fields = useSelector(state => state.fields);
 	const unclear = fields.filter(hasUnclearDates);
 	const early = fields.filter(hasEarlyNumber);
+	const withThousands = fields.filter(field => findWithThousands(field) !== undefined);
 	const shortened = fields.filter(field => findShortened(field) !== undefined);
 	return (
 		<>
@@ -279,6 +283,12 @@ function ChangedValues() {
 				<Banner variant="warning">
 					In {listNames(early)}, numbers such as {early[0]?.result?.earlyNumber} are read as milliseconds, which gives
 					dates in 1970. If they mean something else, import them as Number.
+				</Banner>
+			)}
+			{withThousands[0] && (
+				<Banner variant="warning">
+					In {listNames(withThousands)}, the point in {findWithThousands(withThousands[0])} is read as a decimal point.
+					If it separates thousands in your file, import the texts as String.
 				</Banner>
 			)}
 			{shortened[0] && (

@@ -177,12 +177,12 @@ test('the choices for columns that are still there outlive another delimiter, an
 	await expect.element(button).not.toHaveAttribute('aria-disabled', 'true');
 });
 
-test('the dialog tells which numbers become texts or dates in 1970, and which values lose digits', async () => {
+test('the dialog tells which numbers become texts, smaller ones or dates in 1970, and which values lose digits', async () => {
 	const long = { count: 1, firstRowIndex: 0, firstColumnIndex: 2, firstValue: '1.5', shortened: '0.12345678901234567' };
 	const fields = new Map<string, FieldAnalysis>([
 		['_id', { ...analysis('int', 'int'), earlyNumber: '45322' }],
 		['size', { ...analysis('string', 'int', 'string'), code: { firstRowIndex: 16, firstValue: '12,5' } }],
-		['tags[]', { ...analysis('double'), types: new Map([['double', long]]) }],
+		['tags[]', { ...analysis('double'), types: new Map([['double', long]]), thousands: '250.000' }],
 	]);
 	const analyzeCSVFields = async () => ({ totalRows: 20, aborted: false, fields });
 	const { screen } = await openImport(createImporter(csv, { analyzeCSVFields }));
@@ -191,6 +191,10 @@ test('the dialog tells which numbers become texts or dates in 1970, and which va
 	await screen.getByTestId('import-preview-field-type-select-menu-tags[]').click();
 	await screen.getByRole('option', { name: 'Decimal128' }).click();
 	await expect.element(lost).not.toBeInTheDocument();
+	const thousands = screen.getByText('In "tags[]", the point in 250.000 is read as a decimal point.');
+	await expect.element(thousands).toBeVisible();
+	toggle(screen.getByRole('checkbox', { name: 'tags[] values will be imported' }));
+	await expect.element(thousands).not.toBeInTheDocument();
 	await screen.getByTestId('preview-field-header-size').hover();
 	await expect
 		.element(screen.getByRole('tooltip'))
