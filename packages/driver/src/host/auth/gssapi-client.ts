@@ -25,9 +25,19 @@ const unspecified = 0xd_0000;
 const firstCode = 2_529_638_912;
 const unknownServer = 7;
 const wrongPassword = [24, 31];
+/** As RFC 4120 has them. macOS tells its own only to the thread that made the call. */
+const textsOnMac: Record<number, string> = {
+	6: 'Client not found in Kerberos database',
+	7: 'Server not found in Kerberos database',
+	32: 'Ticket expired',
+	37: 'Clock skew too great',
+	156: 'Cannot contact any KDC for requested realm',
+};
 
 async function load() {
-	const koffi = await loadKoffi();
+	const koffi = await loadKoffi().catch(cause => {
+		throw new VeltoMissingDependencyError('Kerberos needs the package "koffi", which is not installed', { cause });
+	});
 	let library: LibraryHandle;
 	try {
 		library = koffi.load(libraryName);
@@ -98,10 +108,14 @@ export const openKerberosClient: OpenKerberosClient = async (principal, user, pa
 		if (!password && status === noCredentials)
 			return `There is no Kerberos ticket for ${user}: get one, for instance with "kinit", or give the password`;
 		if (password && wrongPassword.includes(code)) return `The password for ${user} is wrong`;
-		const text: Bytes = [null, null];
-		if (code >= 0 || status === unspecified) library.displayStatus([0], minor, 2, library.kerberos, [0], text);
-		else library.displayStatus([0], status, 1, null, [0], text);
-		return code === unknownServer ? `${take(text)}: ${principal}` : String(take(text));
+		const display = (value: number, kind: number) => {
+			const text: Bytes = [null, null];
+			library.displayStatus([0], value, kind, library.kerberos, [0], text);
+			return String(take(text));
+		};
+		if (code < 0 && status !== unspecified) return display(status, 1);
+		const text = isMac ? (textsOnMac[code] ?? `Kerberos has failed with the code ${code}`) : display(minor, 2);
+		return code === unknownServer ? `${text}: ${principal}` : text;
 	};
 	/** Calls a function on another thread: most of them may wait for the network. */
 	const run = async (call: Call, ...values: unknown[]): Promise<void> => {

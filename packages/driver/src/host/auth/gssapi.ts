@@ -44,7 +44,7 @@ async function findPrincipal(host: string, properties: Document): Promise<string
 
 /** A network that is silent keeps the system's library busy for longer, and nothing can stop it. */
 const limitMS = 30_000;
-/** Steps fail now and then, and go well when they are tried again. */
+/** So often a step is tried that fails. */
 const maxAttempts = 11;
 
 interface Beginning {
@@ -112,7 +112,7 @@ export class GSSAPI extends AuthProvider {
 				payload: await answer(client, readToken(first)),
 			});
 			await client.unwrap(readToken(second));
-			// No more protection than the connection has itself, and who signs in.
+			// The connection itself protects what follows; then comes who signs in.
 			const choice = Buffer.from(`\x01\0\0\0${credentials.username}`).toString('base64');
 			await connection.command('$external', {
 				saslContinue: 1,
