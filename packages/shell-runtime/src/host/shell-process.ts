@@ -34,7 +34,8 @@ export function runShellProcess(threadPath: string): void {
 	const parent = createProcessChannel(process);
 	parent.onMessage(message => thread.channel.send(message));
 	thread.channel.onMessage(message => parent.send(message));
-	parent.onClosed(() => process.exit());
+	// Leaving in order would take until the system's libraries are done, and some wait long for a silent network.
+	parent.onClosed(() => process.kill(process.pid, 'SIGKILL'));
 	thread.channel.onClosed(() => process.exit());
 	process.on('message', async (message: Control) => {
 		if (!('terminateExecution' in message)) return;
