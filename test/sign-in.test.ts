@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { startDeployment, startIdentityProvider } from '@gannet/test-deployment/host';
+import { prepareKerberos, startDeployment, startIdentityProvider } from '@gannet/test-deployment/host';
 import { expect, onTestFinished, test } from 'vitest';
 import { connect, startProgram } from './program';
 
@@ -89,4 +89,24 @@ test('the user cancels a sign-in with a code, and the next one connects', async 
 	await window.getByText('Connected to Prod').waitFor();
 	await dialog.waitFor({ state: 'detached' });
 	expect(provider.requests).not.toContain('authorize');
+});
+
+test('a link gets the user’s Kerberos ticket only after a question', async () => {
+	const folder = mkdtempSync(join(tmpdir(), 'gannet-sign-in-'));
+	const { user, keyFile, environment: env } = prepareKerberos(folder);
+	const deployment = await startDeployment({ users: [{ name: user, db: '$external' }], keyFile });
+	const link = new URL(`${deployment.connectionString}&authMechanism=GSSAPI`);
+	link.username = user;
+	const program = await startProgram({ args: [String(link)], env });
+	onTestFinished(async () => {
+		await Promise.all([program.stop(), deployment.close()]);
+		rmSync(folder, { recursive: true });
+	});
+	const commands = deployment.record();
+	const window = await program.getWindow();
+	const question = window.getByRole('alertdialog');
+	await question.getByText('It gives the server your Kerberos ticket.').waitFor();
+	expect(commands).toEqual([]);
+	await question.getByRole('button', { name: 'Connect' }).click();
+	await window.getByText(/^Connected to /).waitFor();
 });
