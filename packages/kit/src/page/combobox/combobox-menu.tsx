@@ -94,6 +94,7 @@ function MenuList({
 	const { size, searchState, isOpen, multiselect } = useContext(ComboboxContext);
 	const look = looks[useDarkModeTheme().theme];
 	const room = useVerticalRoom(refEl);
+	// This runs again when the highlight moves, because each option has a ref of its own.
 	useEffect(() => {
 		if (!children.length) return;
 		let frame = 0;

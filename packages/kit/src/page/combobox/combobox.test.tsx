@@ -1,5 +1,5 @@
 import axe from 'axe-core';
-import { createRef } from 'react';
+import { createRef, useState } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
@@ -224,6 +224,34 @@ test('collects several values in chips, which the keyboard reaches and removes o
 	await press('{ArrowRight}{Backspace}{Backspace}');
 	expect(chips()).toEqual([]);
 	await expect.element(input).toHaveFocus();
+});
+
+test.each([
+	['Mango{Tab}', ['apple', 'mango']],
+	['Man{Tab}', ['apple']],
+	['Apple{Tab}', ['apple']],
+	['Mango{Enter}Apple{Enter}{Tab}', ['mango']],
+	['apple{Enter}{Tab}', []],
+])('with Apple chosen, "%s" leaves %o, also when its owner holds the values', async (keys, values) => {
+	const Example = () => {
+		const [value, setValue] = useState(['apple']);
+		return (
+			<Combobox label="Fruit" multiselect value={value} onChange={setValue} clearable={false}>
+				{fruits}
+			</Combobox>
+		);
+	};
+	const screen = await render(
+		<>
+			<Example />
+			<button type="button">Next</button>
+		</>,
+	);
+	await screen.getByRole('textbox').click();
+	await press(keys);
+	await expect.element(screen.getByRole('button', { name: 'Next' })).toHaveFocus();
+	await expect.poll(menu).toBeNull();
+	expect(chips().map(chip => chip?.toLowerCase())).toEqual(values);
 });
 
 test('clears everything at once', async () => {

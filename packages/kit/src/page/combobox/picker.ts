@@ -72,7 +72,12 @@ export function usePicker(
 	};
 	function choose(option: OptionRecord) {
 		setHighlight(option.value);
-		if (multiselect) return take(option.value);
+		if (multiselect) {
+			take(option.value);
+			// Leaving the field would take a name again that stayed behind when its value went.
+			if (isSelected(option) && isWholeName(text, option)) setText('');
+			return;
+		}
 		setIsOpen(false);
 		changeText(nameOf(selection));
 		if (option.value !== selection) applySelection(option.value);
@@ -83,17 +88,17 @@ export function usePicker(
 		if (!multiselect) changeText(nameOf(selection));
 	}
 	/**
-	 * A name typed in full counts as chosen, unless the owner holds the selection; any other text was only a search. Tells
+	 * A name typed in full counts as chosen, unless the owner holds a single value; any other text was only a search. Tells
 	 * whether something was chosen.
 	 */
 	function close(): boolean {
 		if (!isOpen) return false;
 		cancel();
-		if (!text || value?.length) return false;
+		if (!text || (!multiselect && value?.length)) return false;
 		const typed =
 			visible.find(option => option.displayName === text || option.value === text) ??
 			(!takesAnyText && highlighted && isWholeName(text, highlighted) ? highlighted : undefined);
-		if (!typed || typed.isDisabled || typed.value === selection) return false;
+		if (!typed || typed.isDisabled || isSelected(typed)) return false;
 		take(typed.value);
 		return true;
 	}
