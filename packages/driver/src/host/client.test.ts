@@ -530,46 +530,48 @@ test('a machine that has slept waits for the answers of its servers', async () =
 });
 
 describe('on a network that breaks', () => {
-	/** What becomes of a command that runs when from then on only some connections pass anything on. */
-	async function runWhile(passes: (isNew: boolean) => boolean) {
+	/** A client whose connections pass on everything, until `network.passes` says which ones still do. */
+	async function connectThroughNetwork(connectTimeoutMS: number) {
 		const deployment = await startDeployment({ topology: 'standalone' });
 		const [host, port] = (deployment.servers[0]?.address ?? '').split(':');
-		let isBroken = false;
-		const network = createServer(client => {
-			const isNew = isBroken;
+		const network: { passes?: (isNew: boolean) => boolean } = {};
+		const relay = createServer(client => {
+			const isNew = network.passes !== undefined;
 			const server = connect(Number(port), host);
 			const pass = (from: Socket, to: Socket) =>
 				from
-					.on('data', chunk => void (!isBroken || passes(isNew) ? to.write(chunk) : undefined))
+					.on('data', chunk => void (network.passes?.(isNew) !== false && to.write(chunk)))
 					.on('error', () => {})
 					.on('close', () => to.destroy());
 			pass(client, server);
 			pass(server, client);
 		});
-		await once(network.listen(0, '127.0.0.1'), 'listening');
+		await once(relay.listen(0, '127.0.0.1'), 'listening');
 		onTestFinished(async () => {
 			await client.close(true);
 			await deployment.close();
-			network.close();
+			relay.close();
 		});
-		const client = new VeltoClient(`veltodb://127.0.0.1:${(network.address() as AddressInfo).port}`, {
-			connectTimeoutMS: 200,
+		const client = new VeltoClient(`veltodb://127.0.0.1:${(relay.address() as AddressInfo).port}`, {
+			connectTimeoutMS,
 			heartbeatFrequencyMS: 500,
 			serverSelectionTimeoutMS: 1000,
 		});
 		const received = deployment.record();
 		const collection = client.db('db').collection('c');
-		let finish = () => {};
-		deployment.disturb('update', { delay: new Promise<void>(resolve => (finish = resolve)) });
-		const updating = collection.updateMany({}, { $set: { a: 1 } }).then(
-			() => 'done',
-			(error: Error) => error.name,
-		);
-		await expect.poll(() => names(received)).toContain('update');
-		isBroken = true;
-		await collection.findOne().catch(() => {});
-		finish();
-		return updating;
+		/** Gives an update that runs until it may finish. */
+		const update = async () => {
+			let finish = () => {};
+			deployment.disturb('update', { delay: new Promise<void>(resolve => (finish = resolve)) });
+			received.length = 0;
+			const updating = collection.updateMany({}, { $set: { a: 1 } }).then(
+				() => 'done',
+				(error: Error) => error.name,
+			);
+			await expect.poll(() => names(received)).toContain('update');
+			return { updating, finish };
+		};
+		return { deployment, network, received, collection, update };
 	}
 
 	test.each<[what: string, passes: (isNew: boolean) => boolean, end: string]>([
@@ -577,7 +579,45 @@ describe('on a network that breaks', () => {
 		['only new connections do', isNew => isNew, 'VeltoNetworkError'],
 		['only old connections do', isNew => !isNew, 'done'],
 	])('a running command comes to its end if %s', async (_, passes, end) => {
-		expect(await runWhile(passes)).toBe(end);
+		const { network, collection, update } = await connectThroughNetwork(200);
+		const { updating, finish } = await update();
+		network.passes = passes;
+		await collection.findOne().catch(() => {});
+		finish();
+		expect(await updating).toBe(end);
+	});
+
+	/** Like a sleep: timers stand still meanwhile. */
+	function jump() {
+		vi.useFakeTimers({ now: Date.now() + 60_000, toFake: ['Date'] });
+		onTestFinished(() => void vi.useRealTimers());
+	}
+
+	test('new connections are opened after a sleep, and what runs on old ones keeps its time', async () => {
+		const { network, collection, update } = await connectThroughNetwork(3000);
+		const old = await update();
+		await collection.findOne();
+		let hasEnded = false;
+		old.updating.then(() => (hasEnded = true));
+		network.passes = isNew => isNew;
+		jump();
+		await collection.findOne();
+		expect(hasEnded).toBe(false);
+		const next = await update();
+		expect(await old.updating).toBe('VeltoNetworkError');
+		next.finish();
+		expect(await next.updating).toBe('done');
+	});
+
+	test('the old connections stay if the server’s answer has only not been read yet', async () => {
+		const { deployment, received, collection } = await connectThroughNetwork(3000);
+		await collection.findOne();
+		await expect.poll(() => received.some(({ command }) => command.maxAwaitTimeMS)).toBe(true);
+		jump();
+		deployment.elect(0);
+		await collection.findOne();
+		const finds = received.filter(({ name }) => name === 'find');
+		expect(finds[1]?.connectionId).toBe(finds[0]?.connectionId);
 	});
 });
 

@@ -62,7 +62,7 @@ export class ConnectionPool {
 	clear(cause: Error, { serviceId, interrupt }: { serviceId?: ObjectId; interrupt?: boolean } = {}): void {
 		if (this.state === 'closed') return;
 		// A pool that was paused before may still have commands under way.
-		if (interrupt) for (const connection of this.borrowed) connection.close(this.clearedError(cause));
+		if (interrupt) this.interrupt(cause);
 		const key = serviceId?.toHexString();
 		this.generations.set(key, this.generation(serviceId) + 1);
 		if (!serviceId) {
@@ -82,6 +82,19 @@ export class ConnectionPool {
 		if (cause instanceof VeltoNetworkError && cause.hasErrorLabel('HandshakeError'))
 			this.waiters.shift()?.reject(cause);
 		for (const waiter of this.waiters.splice(0)) waiter.reject(this.pausedError(cause));
+	}
+
+	/** Lends none of the connections that are open now any more, and gives the generation of those that follow. */
+	renew(): number {
+		const generation = this.generation() + 1;
+		this.generations.set(undefined, generation);
+		return generation;
+	}
+
+	/** Ends the commands under way, or only those on connections before a generation. */
+	interrupt(cause: Error, before = Number.POSITIVE_INFINITY): void {
+		for (const connection of this.borrowed)
+			if (connection.generation < before) connection.close(this.clearedError(cause));
 	}
 
 	/** Ends the connections that wait here, and those in use too with `force`; the others end when they come back. */

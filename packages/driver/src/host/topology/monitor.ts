@@ -11,6 +11,8 @@ import { ServerDescription } from './server-description';
 
 /** The share of a new measurement in the average round trip. */
 const newShare = 0.2;
+/** How much later than expected an answer may come, beside two round trips. */
+const toleranceMS = 2000;
 
 interface MonitorSettings {
 	address: string;
@@ -35,14 +37,20 @@ export class Monitor {
 	private isDistrusted = false;
 	/** Cuts the pause under way down to a length. */
 	private shorten?: (duration: number) => void;
+	/** When the next answer will be late. The clock is the one that also runs while this machine sleeps. */
+	private answerDue = Number.POSITIVE_INFINITY;
 
-	constructor(private readonly settings: MonitorSettings) {}
+	constructor(private settings: MonitorSettings) {}
+
+	get isLate(): boolean {
+		return Date.now() > this.answerDue && !this.stopping.signal.aborted;
+	}
 
 	async start(): Promise<void> {
 		while (!this.stopping.signal.aborted) {
 			const description = await this.check();
 			if (this.stopping.signal.aborted) return;
-			const duration = this.settings.report(description);
+			const duration = this.report(description);
 			if (!(await this.listen(description))) await this.pause(duration);
 		}
 	}
@@ -64,6 +72,31 @@ export class Monitor {
 		if (!this.isListening) return;
 		this.isDistrusted = true;
 		this.connection?.close();
+	}
+
+	/**
+	 * Leaves the server to a new monitor with a new connection. This one only finds out what becomes of its own, and tells
+	 * when that has been silent for too long.
+	 */
+	retire(tell: (error: VeltoNetworkTimeoutError) => void): Monitor {
+		const successor = new Monitor(this.settings);
+		const report = ({ error }: ServerDescription) => {
+			this.stop();
+			if (error instanceof VeltoNetworkTimeoutError) tell(error);
+			return 0;
+		};
+		this.settings = { ...this.settings, report };
+		successor.stopping.signal.addEventListener('abort', () => this.stop(), { signal: this.stopping.signal });
+		successor.start();
+		return successor;
+	}
+
+	private report(description: ServerDescription): number {
+		const { heartbeatFrequencyMS } = this.settings.options;
+		this.answerDue = description.error
+			? Number.POSITIVE_INFINITY
+			: Date.now() + heartbeatFrequencyMS + 2 * this.roundTripTime + toleranceMS;
+		return this.settings.report(description);
 	}
 
 	private async check(): Promise<ServerDescription> {
@@ -108,11 +141,11 @@ export class Monitor {
 		this.isListening = true;
 		try {
 			const hello = await this.hello(connection, { topologyVersion, maxAwaitTimeMS: heartbeatFrequencyMS });
-			if (!this.stopping.signal.aborted) this.settings.report(this.describe(hello));
+			if (!this.stopping.signal.aborted) this.report(this.describe(hello));
 		} catch (error) {
 			connection.close(); // the next heartbeat finds out what is wrong
 			// where one connection has fallen silent, the others have too, even if new ones get through
-			if (error instanceof VeltoNetworkTimeoutError) this.settings.report(this.describeFailure(error));
+			if (error instanceof VeltoNetworkTimeoutError) this.report(this.describeFailure(error));
 		}
 		this.isListening = false;
 		if (!this.isDistrusted) await this.pause(minHeartbeatFrequencyMS - (performance.now() - start));

@@ -64,7 +64,7 @@ export interface ServerContext {
 
 export class Server {
 	readonly pool: ConnectionPool;
-	readonly monitor?: Monitor;
+	monitor?: Monitor;
 	/** Commands under way: of several servers that fit, one with few is chosen. */
 	operationCount = 0;
 

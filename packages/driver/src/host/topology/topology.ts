@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { SecureContext } from 'node:tls';
 import {
 	VeltoNetworkError,
@@ -113,6 +114,7 @@ export class Topology {
 			if (this.isClosed) throw new VeltoTopologyClosedError('The client was closed');
 			options.signal?.throwIfAborted();
 			const server = this.find(selector, options) ?? (await this.wait(selector, options));
+			if (server.monitor?.isLate) await this.renew(server);
 			this.emit(
 				names.SERVER_SELECTION_SUCCEEDED,
 				() => new events.ServerSelectionSucceededEvent(operationName, this.description, server.description.address),
@@ -125,6 +127,18 @@ export class Topology {
 			);
 			throw error;
 		}
+	}
+
+	/** After a sleep, or once a VPN is back, the network has forgotten the open connections, and nothing tells so. */
+	private async renew(server: Server): Promise<void> {
+		// If this process was busy, the answer has come and only has to be read.
+		for (let turn = 0; turn < 10 && server.monitor?.isLate; turn++)
+			await wait(5 + server.description.roundTripTime / 5);
+		const { monitor, pool } = server;
+		if (!monitor?.isLate) return;
+		// What runs already keeps the time that it had: until the old monitor gives its own connection up.
+		const generation = pool.renew();
+		server.monitor = monitor.retire(error => pool.interrupt(error, generation));
 	}
 
 	private find(
