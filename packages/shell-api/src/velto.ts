@@ -44,6 +44,7 @@ export class Velto extends ShellApiClass {
 	readonly #connectionId = ++lastConnectionId;
 	readonly #explicitEncryptionOnly: boolean = false;
 	#databaseNames: string[] = [];
+	/** Whoever names the primary wants the same as whoever names none. */
 	#hasChosenReadPreference: boolean;
 	#clientEncryption?: ClientEncryption;
 	#keyVault?: Promise<KeyVault>;
@@ -61,7 +62,7 @@ export class Velto extends ShellApiClass {
 		const given = typeof uri === 'object' ? (#uri in uri ? uri.#uri : uri._uri) : uri;
 		const connectionSpecifier = given ?? serviceProvider?.getURI?.() ?? 'veltodb://localhost/';
 		this.#connectionInfo = generateConnectionInfoFromCliArgs({ connectionSpecifier });
-		this.#hasChosenReadPreference = /\breadPreference=/i.test(this.#uri);
+		this.#hasChosenReadPreference = /\breadPreference=(?!primary\b)/i.test(this.#uri);
 		const { driverOptions } = this.#connectionInfo;
 		if (fleOptions) {
 			const { explicitEncryptionOnly, ...options } = fleOptions;
@@ -274,7 +275,7 @@ export class Velto extends ShellApiClass {
 			hedge: hedgeOptions,
 		});
 		await provider.resetConnectionOptions({ readPreference });
-		this.#hasChosenReadPreference = true;
+		this.#hasChosenReadPreference = mode !== 'primary';
 	}
 
 	async setReadConcern(level: string): Promise<void> {

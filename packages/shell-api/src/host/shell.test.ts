@@ -157,19 +157,22 @@ test('some things need no collection, or several', async () => {
 	await expect(db.sql('SELECT 1')).rejects.toThrow('db.sql currently only works when connected to a Data Lake');
 });
 
-test('without a primary the other members tell how things are, but not within a transaction', async () => {
-	const deployment = await startDeployment({ members: 2 });
-	onTestFinished(() => deployment.close());
-	deployment.elect(undefined);
-	const shell = await startShell(deployment, `${deployment.connectionString}&serverSelectionTimeoutMS=300`);
-	onTestFinished(() => shell.close());
-	const { db, rs } = shell.context;
-	expect([await db.hello(), await db.version()]).toMatchObject([{ secondary: true }, '7.0.14']);
-	expect(await rs.conf()).toMatchObject({ members: [{ _id: 0 }, { _id: 1 }] });
-	const session = db.getVelto().startSession();
-	session.startTransaction();
-	await expect(session.getDatabase('ships').hello()).rejects.toMatchObject({ name: 'VeltoServerSelectionError' });
-});
+test.each(['', '&readPreference=primary'])(
+	'without a primary the other members tell how things are, but not within a transaction (%s)',
+	async options => {
+		const deployment = await startDeployment({ members: 2 });
+		onTestFinished(() => deployment.close());
+		deployment.elect(undefined);
+		const shell = await startShell(deployment, `${deployment.connectionString}&serverSelectionTimeoutMS=300${options}`);
+		onTestFinished(() => shell.close());
+		const { db, rs } = shell.context;
+		expect([await db.hello(), await db.version()]).toMatchObject([{ secondary: true }, '7.0.14']);
+		expect(await rs.conf()).toMatchObject({ members: [{ _id: 0 }, { _id: 1 }] });
+		const session = db.getVelto().startSession();
+		session.startTransaction();
+		await expect(session.getDatabase('ships').hello()).rejects.toMatchObject({ name: 'VeltoServerSelectionError' });
+	},
+);
 
 test('a connection is opened anew with other options', async () => {
 	const velto = shell.context.db.getVelto();

@@ -28,6 +28,7 @@ function hold(deployment: Deployment, name: string) {
 
 test.each([
 	['', 'primary'],
+	['&readPreference=primary', 'primary'],
 	['&readPreference=secondaryPreferred', 'secondaryPreferred'],
 ])('a shell opens without a primary, and scripts read where the user wants it (%s)', async (options, mode) => {
 	const deployment = await start({ members: 2 });
@@ -39,11 +40,9 @@ test.each([
 	expect(reading.status).toBe(mode === 'primary' ? 'rejected' : 'fulfilled');
 });
 
-test('whoever wants the primary alone waits for it, and a wrong password is told at once', async () => {
+test('a wrong password is told at once, also without a primary', async () => {
 	const deployment = await start({ members: 2, users: [{ name: 'ann', password: 'right', roles: [] }] });
 	deployment.elect(undefined);
-	const selection = { name: 'VeltoServerSelectionError' };
-	await expect(connect(deployment, '&readPreference=primary')).rejects.toMatchObject(selection);
 	const wrong = { connectionString: deployment.connectionString.replace('://', '://ann:wrong@') } as Deployment;
 	await expect(connect(wrong)).rejects.toThrow('Authentication failed');
 });

@@ -85,7 +85,7 @@ const briefly = (finding: Promise<unknown>) => Promise.race([finding.catch(() =>
 class ShellClient extends VeltoClient {
 	override async connect(): Promise<this> {
 		const { options } = this;
-		if (options.readPreference) return super.connect();
+		if (options.readPreference && options.readPreference.mode !== 'primary') return super.connect();
 		options.readPreference = ReadPreference.primaryPreferred;
 		try {
 			await super.connect();
