@@ -29,6 +29,10 @@ const styles = `
 		color: inherit;
 		font: inherit;
 	}
+	/* The browser's own list stands elsewhere while the window is zoomed. */
+	select, ::picker(select) { appearance: base-select; }
+	select { min-width: 112px; }
+	option:focus-visible { outline-offset: -2px; }
 	[role='listbox'] {
 		flex: 1;
 		overflow: auto;

@@ -1,6 +1,7 @@
 import { type Connection, connect, createWindowEndpoint, remote, serve, setWindowEndpoint } from '@gannet/ferrule-ipc';
 import { setBootRecord } from '../boot-record';
 import { type EditCommand, pageServiceName, type WindowBoot, type WindowService, windowServiceName } from '../protocol';
+import { handleDrawnLists } from './drawn-lists';
 import { chooseFiles, type FileDialogOptions } from './file-dialog';
 import { addLongText, type FoundText, findInPage, stopFindInPage } from './find';
 import { getKeyNames, handleKeys, isMac } from './keys';
@@ -135,6 +136,7 @@ export async function openWindow(load: (host: Connection) => Promise<unknown>) {
 		() => menuBar?.getMenu() ?? [],
 		item => void service.chooseMenuItem(item.id),
 	);
+	handleDrawnLists();
 	keepUndoInField();
 	stayOnPage(url => void service.openExternal(url));
 	addEventListener('focus', () => void service.setFocused(true));

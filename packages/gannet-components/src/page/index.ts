@@ -201,6 +201,7 @@ export { RefreshIcon } from './spin-loader/refresh-icon';
 export { CancelLoader, lateLoaderStyle, SpinLoader, SpinLoaderWithLabel } from './spin-loader/spin-loader';
 export { TabNavBar } from './tab-nav-bar/tab-nav-bar';
 export { Theme, ThemeProvider, useDarkMode, withDarkMode } from './theme/dark-mode';
+export { drawnListStyles } from './theme/drawn-list';
 export { RequiredURLSearchParamsProvider, urlWithUtmParams, useRequiredURLSearchParams } from './theme/maker-links';
 export { tellOfUnreadable } from './toasts/tell-of-unreadable';
 export { ToastArea } from './toasts/toast-area';

@@ -640,8 +640,15 @@ test('the table keeps all that is typed and pasted, as what it is', async () => 
 	await expect.poll(() => findCell('size'), { timeout: 10_000 }).not.toBeNull();
 	const editor = screen.getByTestId('table-view-cell-editor');
 	await userEvent.click(findCell('size'));
-	await userEvent.keyboard('1234{Enter}');
-	await expect.poll(() => findCell('size').textContent).toContain('1234');
+	await userEvent.keyboard('1234');
+	const type = editor.getByLabelText('Type of size');
+	const { width } = type.element().getBoundingClientRect();
+	await type.click();
+	await type.getByRole('option', { name: 'Int32' }).click();
+	expect(type.element().getBoundingClientRect().width).toBe(width);
+	await expect.element(type).toHaveFocus();
+	await userEvent.keyboard('{Enter}');
+	await expect.poll(() => findCell('size').textContent).toBe('1234');
 
 	// The key that accepts a word of an input method doesn't end the cell.
 	await userEvent.dblClick(findCell('lines'));

@@ -29,8 +29,8 @@ const editorOf = (name: string) => row(name).getByTestId('ferrule-document-value
 const keyOf = (name: string) => row(name).getByTestId('ferrule-document-key-editor');
 const typeOf = (name: string) => row(name).getByTestId('ferrule-document-type-editor');
 const chooseType = async (name: string, type: string) => {
-	await typeOf(name).hover();
-	await typeOf(name).selectOptions(type);
+	await typeOf(name).click();
+	await typeOf(name).getByRole('option', { name: type, exact: true }).click();
 };
 const rowNames = () =>
 	[...document.querySelectorAll<HTMLElement>('[data-document-element]')].map(({ dataset }) => dataset.field);

@@ -2,10 +2,11 @@ import { BsonTypeCaster } from '@gannet/bson-type-checker';
 import { css, cx, palette, spacing, uniqueClassName } from '@gannet/kit/page';
 import { useState } from 'react';
 import { useDarkMode } from '../theme/dark-mode';
+import { drawnListStyles } from '../theme/drawn-list';
 import { Icon } from '../wrappers/icon';
 import { useEditingFocus } from './editing-focus';
 
-const { black, gray, white } = palette;
+const { gray } = palette;
 
 const types: string[] = BsonTypeCaster.castableTypes(true);
 const longestName = Math.max(...types.map(type => type.length));
@@ -19,6 +20,7 @@ const wrapperStyle = css({
 const selectStyle = css({
 	appearance: 'none',
 	width: `calc(${longestName}ch + 24px)`,
+	minHeight: 0,
 	margin: 0,
 	padding: `0 0 0 ${spacing[100]}px`,
 	border: 'none',
@@ -27,11 +29,8 @@ const selectStyle = css({
 	color: gray.base,
 	'&:enabled:hover': { color: 'inherit', cursor: 'pointer' },
 	'&:disabled': { opacity: 1 },
+	'&::picker-icon': { display: 'none' },
 });
-const optionStyles = {
-	light: css({ '& option': { backgroundColor: white, color: black } }),
-	dark: css({ '& option': { backgroundColor: black, color: white } }),
-};
 
 interface TypeEditorProps {
 	/** The `uuid` of the element. */
@@ -55,7 +54,7 @@ export function TypeEditor({ id, name, type, disabled, onChange }: TypeEditorPro
 				ref={editor}
 				aria-label={`Type of ${name}`}
 				data-testid="ferrule-document-type-editor"
-				className={cx(selectStyle, optionStyles[theme])}
+				className={cx(selectStyle, drawnListStyles[theme])}
 				value={type}
 				disabled={disabled}
 				onPointerEnter={offer}

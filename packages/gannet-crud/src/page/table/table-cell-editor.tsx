@@ -1,4 +1,14 @@
-import { css, cx, Icon, IconButton, palette, spacing, useDarkMode, useLineEnds } from '@gannet/gannet-components/page';
+import {
+	css,
+	cx,
+	drawnListStyles,
+	Icon,
+	IconButton,
+	palette,
+	spacing,
+	useDarkMode,
+	useLineEnds,
+} from '@gannet/gannet-components/page';
 import { type ClipboardEvent, type FocusEvent, type KeyboardEvent, useEffect, useId, useReducer, useRef } from 'react';
 import { type CellEdit, editedTypes } from './cell-edit';
 
@@ -30,6 +40,8 @@ const inputStyle = css({
 const textStyle = css({ flex: 1, minWidth: 80 });
 /** As high as the text has lines. */
 const valueStyle = css({ height: 'auto', minHeight: 24, maxHeight: 120, resize: 'none', fieldSizing: 'content' });
+/** As wide as the longest type needs, so that nothing moves when another one is chosen. */
+const typeStyle = css({ flex: 'none', alignItems: 'center', width: '16ch' });
 const mistakeColors = { light: css({ color: red.dark2 }), dark: css({ color: red.light1 }) };
 
 type CellToGoOnIn = 'this' | 'next' | 'previous';
@@ -150,7 +162,7 @@ export function TableCellEditor({
 				)}
 				{!isFixed && (
 					<select
-						className={inputStyle}
+						className={cx(inputStyle, typeStyle, drawnListStyles[theme])}
 						aria-label={`Type of ${name}`}
 						value={currentType}
 						onChange={({ currentTarget }) => act(() => edit.changeType(currentTarget.value))}

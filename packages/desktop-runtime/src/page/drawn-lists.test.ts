@@ -1,0 +1,49 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { WindowService } from '../protocol';
+import { handleDrawnLists } from './drawn-lists';
+import { chooseFiles } from './file-dialog';
+
+handleDrawnLists();
+
+test('nothing around an open list gets its keys, and Enter takes the row under the pointer', async () => {
+	document.body.innerHTML = `
+		<style>select, ::picker(select) { appearance: base-select }</style>
+		<div><select><option>Date</option><option>Double</option><option>String</option></select></div>`;
+	const keys: string[] = [];
+	const note = ({ key }: KeyboardEvent) => keys.push(key);
+	document.querySelector('div')?.addEventListener('keydown', note, { capture: true });
+	onTestFinished(() => {
+		document.body.innerHTML = '';
+	});
+	const select = page.getByRole('combobox');
+	const options = select.getByRole('option');
+	await select.click();
+	await userEvent.keyboard('{ArrowDown}{Escape}');
+	await expect.element(select).toHaveFocus();
+	await expect.element(select).toHaveValue('Date');
+	await select.click();
+	await options.last().hover();
+	await userEvent.keyboard('{Enter}');
+	await expect.element(select).toHaveValue('String');
+	expect(keys).toEqual([]);
+	await userEvent.keyboard('{Escape}');
+	expect(keys).toEqual(['Escape']);
+});
+
+test('Escape closes the list of kinds before the dialog for files', async () => {
+	const service = {
+		readFolder: async (path: string) => ({ path, parent: '/', items: [] }),
+		findPlace: async () => ({ path: '/home', folder: '/', kind: 'folder' }),
+	} as Partial<WindowService> as WindowService;
+	const chosen = chooseFiles(service, 'open', { filters: [{ name: 'Tables', extensions: ['csv'] }] });
+	const kind = page.getByRole('combobox', { name: 'Kind of file' });
+	await kind.click();
+	await kind.getByRole('option', { name: 'All files' }).click();
+	await expect.element(kind).toHaveValue('All files');
+	await kind.click();
+	await userEvent.keyboard('{Escape}');
+	await expect.element(kind).toBeVisible();
+	await userEvent.keyboard('{Escape}');
+	expect(await chosen).toEqual([]);
+});
