@@ -37,6 +37,16 @@ test.each<[string, TopologyDescription, [string, Document?][], TopologyType, Rec
 		{ 'b:1': 'Unknown' },
 	],
 	[
+		'two names of a server that doesn’t name its process',
+		start('Unknown', ['a:1', 'b:1']),
+		[
+			['a:1', wire],
+			['b:1', wire],
+		],
+		'Single',
+		{ 'b:1': 'Standalone' },
+	],
+	[
 		'routers',
 		start('Unknown', ['a:1', 'b:1']),
 		[

@@ -158,7 +158,7 @@ class Draft {
 		switch (server.type) {
 			case 'Standalone':
 				// several names may lead to one server; otherwise the others may still be a set
-				if (this.servers.size === 1 && this.loners.every(loner => isSameProcess(loner, server))) this.type = 'Single';
+				if (this.servers.size === 1 && this.loners.every(loner => mayBeSame(loner, server))) this.type = 'Single';
 				else {
 					this.servers.delete(server.address);
 					this.loners.push(server);
@@ -284,9 +284,9 @@ class Draft {
 	}
 }
 
-/** Whether two addresses are known to lead to one server. Those before 4.4 don't tell. */
-const isSameProcess = (a: ServerDescription, b: ServerDescription): boolean =>
-	a.topologyVersion?.processId.equals(b.topologyVersion?.processId) ?? false;
+/** Whether two addresses may lead to one server. Those before 4.4 don't name their process, and aren't refused on a guess. */
+const mayBeSame = (a: ServerDescription, b: ServerDescription): boolean =>
+	a.topologyVersion?.processId.toHexString() === b.topologyVersion?.processId.toHexString();
 
 /** An absent value is lower than any other. */
 function compare<T extends string | number>(a: T | null | undefined, b: T | null | undefined): number {
