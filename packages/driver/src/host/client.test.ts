@@ -594,13 +594,16 @@ describe('on a network that breaks', () => {
 	}
 
 	test('new connections are opened after a sleep, and what runs on old ones keeps its time', async () => {
-		const { network, collection, update } = await connectThroughNetwork(3000);
+		const { network, received, collection, update } = await connectThroughNetwork(3000);
 		const old = await update();
 		await collection.findOne();
 		let hasEnded = false;
 		old.updating.then(() => (hasEnded = true));
 		network.passes = isNew => isNew;
 		jump();
+		await collection.findOne();
+		await expect.poll(() => received.at(-1)?.command.maxAwaitTimeMS).toBeDefined();
+		jump(); // this time the old connections are good, and the answer comes
 		await collection.findOne();
 		expect(hasEnded).toBe(false);
 		const next = await update();

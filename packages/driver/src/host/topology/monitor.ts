@@ -21,6 +21,8 @@ interface MonitorSettings {
 	connect: (signal: AbortSignal) => Promise<Connection>;
 	/** Takes each new description; gives how long the next check may wait. */
 	report: (description: ServerDescription) => number;
+	/** Aborted when the server isn't needed any more. */
+	closing: AbortSignal;
 }
 
 /**
@@ -47,6 +49,7 @@ export class Monitor {
 	}
 
 	async start(): Promise<void> {
+		this.settings.closing.addEventListener('abort', () => this.stop(), { signal: this.stopping.signal });
 		while (!this.stopping.signal.aborted) {
 			const description = await this.check();
 			if (this.stopping.signal.aborted) return;
@@ -55,7 +58,7 @@ export class Monitor {
 		}
 	}
 
-	stop(): void {
+	private stop(): void {
 		this.stopping.abort();
 		this.connection?.close();
 		this.shorten?.(0);
@@ -86,7 +89,6 @@ export class Monitor {
 			return 0;
 		};
 		this.settings = { ...this.settings, report };
-		successor.stopping.signal.addEventListener('abort', () => this.stop(), { signal: this.stopping.signal });
 		successor.start();
 		return successor;
 	}

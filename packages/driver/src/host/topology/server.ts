@@ -67,6 +67,7 @@ export class Server {
 	monitor?: Monitor;
 	/** Commands under way: of several servers that fit, one with few is chosen. */
 	operationCount = 0;
+	private readonly closing = new AbortController();
 
 	constructor(
 		public description: ServerDescription,
@@ -86,6 +87,7 @@ export class Server {
 					return new Connection('<monitor>', address, socket, options.connectTimeoutMS);
 				},
 				report: context.update,
+				closing: this.closing.signal,
 			});
 			this.monitor.start();
 		}
@@ -101,7 +103,7 @@ export class Server {
 	}
 
 	close(force: boolean): void {
-		this.monitor?.stop();
+		this.closing.abort();
 		this.pool.close(force);
 	}
 
