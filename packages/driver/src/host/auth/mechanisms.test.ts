@@ -50,6 +50,7 @@ describe('Kerberos', () => {
 	const user = { mechanism: 'GSSAPI', username: 'ann' };
 	beforeEach(() => {
 		vi.resetAllMocks();
+		vi.spyOn(process, 'platform', 'get').mockReturnValue('linux'); // Windows has a client of its own
 		open.mockResolvedValue(client);
 		client.step.mockResolvedValue('YQ==');
 	});
