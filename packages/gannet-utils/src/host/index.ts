@@ -1,2 +1,2 @@
-export { loadKoffi } from './load-koffi';
+export { callInBackground, loadKoffi } from './load-koffi';
 export { readNamedFile } from './read-named-file';

@@ -1,7 +1,6 @@
 import dns, { type SrvRecord } from 'node:dns';
 import { setTimeout } from 'node:timers/promises';
-import { promisify } from 'node:util';
-import { loadKoffi } from '@gannet/gannet-utils/host';
+import { callInBackground, loadKoffi } from '@gannet/gannet-utils/host';
 
 type Server = Pick<SrvRecord, 'name' | 'port'>;
 
@@ -54,9 +53,7 @@ export const systemQueries: DnsQueries = process.platform === 'win32' ? createWi
 async function openWindowsResolver(loadKoffi: () => Promise<typeof import('koffi')>) {
 	const { decode, load, sizeof, struct } = await loadKoffi();
 	const library = load('dnsapi.dll');
-	const query = promisify(
-		library.func('int32 __stdcall DnsQuery_W(str16, uint16, uint32, void *, _Out_ void **, void *)').async,
-	);
+	const query = library.func('int32 __stdcall DnsQuery_W(str16, uint16, uint32, void *, _Out_ void **, void *)');
 	const free = library.func('void __stdcall DnsFree(void *, int32)');
 	const Head = struct({
 		next: 'void *',
@@ -74,7 +71,7 @@ async function openWindowsResolver(loadKoffi: () => Promise<typeof import('koffi
 		async (name: string) => {
 			const first: [bigint | null] = [null];
 			const asFullName = 0x1000; // without it, Windows may add a domain of the computer's
-			const status: number = await query(name, type, asFullName, null, first, null);
+			const status = await callInBackground(query, name, type, asFullName, null, first, null);
 			try {
 				const records: Found[] = [];
 				for (let at = first[0]; at; ) {

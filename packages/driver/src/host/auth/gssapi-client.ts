@@ -1,4 +1,4 @@
-import { loadKoffi } from '@gannet/gannet-utils/host';
+import { callInBackground, loadKoffi } from '@gannet/gannet-utils/host';
 import type { LibraryHandle } from 'koffi';
 import { VeltoKerberosError, VeltoMissingDependencyError } from '../../errors';
 import type { OpenKerberosClient } from './kerberos-client';
@@ -83,9 +83,6 @@ async function load() {
 
 let loading: ReturnType<typeof load> | undefined;
 
-/** What functions work on while they run. Nothing else holds it, and the garbage collector would free it. */
-const inUse = new Set<unknown>();
-
 const toBytes = (text: string, encoding?: BufferEncoding): Bytes => {
 	const bytes = Buffer.from(text, encoding);
 	return [BigInt(bytes.length), bytes];
@@ -117,14 +114,9 @@ export const openKerberosClient: OpenKerberosClient = async (principal, user, pa
 		const text = isMac ? (textsOnMac[code] ?? `Kerberos has failed with the code ${code}`) : display(minor, 2);
 		return code === unknownServer ? `${text}: ${principal}` : text;
 	};
-	/** Calls a function on another thread: most of them may wait for the network. */
 	const run = async (call: Call, ...values: unknown[]): Promise<void> => {
 		const minor: [number] = [0];
-		inUse.add(values);
-		const calling = new Promise<number>((resolve, reject) => {
-			call.async(minor, ...values, (error: unknown, status: number) => (error ? reject(error) : resolve(status)));
-		});
-		const status = await calling.finally(() => inUse.delete(values));
+		const status = await callInBackground(call, minor, ...values);
 		if (status >= 0x1_0000) throw new VeltoKerberosError(explain(status, minor[0]));
 	};
 

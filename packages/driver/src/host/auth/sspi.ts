@@ -1,5 +1,4 @@
-import { loadKoffi } from '@gannet/gannet-utils/host';
-import type { LibraryHandle } from 'koffi';
+import { callInBackground, loadKoffi } from '@gannet/gannet-utils/host';
 import { VeltoKerberosError, VeltoMissingDependencyError } from '../../errors';
 import type { OpenKerberosClient } from './kerberos-client';
 
@@ -86,18 +85,6 @@ async function openLibrary(loadKoffi: () => Promise<typeof import('koffi')>) {
 	};
 }
 
-/** What functions work on while they run. Nothing else holds it, and the garbage collector would free it. */
-const inUse = new Set<unknown>();
-
-/** Calls a function on another thread: it may wait for the network. */
-async function call(target: ReturnType<LibraryHandle['func']>, ...values: unknown[]): Promise<number> {
-	inUse.add(values);
-	const calling = new Promise<number>((resolve, reject) => {
-		target.async(...values, (error: unknown, status: number) => (error ? reject(error) : resolve(status)));
-	});
-	return calling.finally(() => inUse.delete(values));
-}
-
 /** Speaks to the library that Windows has for Kerberos. */
 export function createKerberosOpener(load = loadKoffi): OpenKerberosClient {
 	let opened: ReturnType<typeof openLibrary> | undefined;
@@ -116,8 +103,8 @@ export function createKerberosOpener(load = loadKoffi): OpenKerberosClient {
 				text.toString('utf16le', 0, length * 2).trim() || `Kerberos has failed with the code ${status.toString(16)}`
 			);
 		};
-		const run = async (...args: Parameters<typeof call>) => {
-			const status = await call(...args);
+		const run = async (...args: Parameters<typeof callInBackground>) => {
+			const status = await callInBackground(...args);
 			if (status >= firstFailure) throw new VeltoKerberosError(explain(status));
 		};
 
