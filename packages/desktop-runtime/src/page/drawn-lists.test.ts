@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { WindowService } from '../protocol';
 import { handleDrawnLists } from './drawn-lists';
@@ -6,7 +6,7 @@ import { chooseFiles } from './file-dialog';
 
 handleDrawnLists();
 
-test('nothing around an open list gets its keys, and Enter takes the row under the pointer', async () => {
+test('nothing around an open list gets its keys; Enter and Tab take the row under the pointer', async () => {
 	document.body.innerHTML = `
 		<style>select, ::picker(select) { appearance: base-select }</style>
 		<div><select><option>Date</option><option>Double</option><option>String</option></select></div>`;
@@ -26,6 +26,16 @@ test('nothing around an open list gets its keys, and Enter takes the row under t
 	await options.last().hover();
 	await userEvent.keyboard('{Enter}');
 	await expect.element(select).toHaveValue('String');
+	const onChange = vi.fn();
+	select.element().addEventListener('change', onChange);
+	await select.click();
+	await options.nth(1).hover();
+	await userEvent.keyboard('{Control>}{Tab}{/Control}');
+	await expect.element(select).toHaveValue('String');
+	await userEvent.keyboard('{Tab}');
+	await expect.element(select).toHaveValue('Double');
+	await expect.element(select).toHaveFocus();
+	expect(onChange).toHaveBeenCalledOnce();
 	expect(keys).toEqual([]);
 	await userEvent.keyboard('{Escape}');
 	expect(keys).toEqual(['Escape']);

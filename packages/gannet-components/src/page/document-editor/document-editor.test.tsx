@@ -248,6 +248,14 @@ test('a type is chosen; a record begins with a field to fill in', async () => {
 	await expect.element(row('a').getByTitle('null')).toBeVisible();
 });
 
+test('a list of types has the keys also when it opens before all types are in it', async () => {
+	await edit(new DocumentModel({ a: 'x', b: 'y' }));
+	await editorOf('a').click();
+	(typeOf('b').element() as HTMLSelectElement).showPicker();
+	await userEvent.keyboard('{ArrowDown}{Enter}');
+	await expect.element(typeOf('b')).toHaveValue('BSONSymbol');
+});
+
 test('the id, and all inside it, can’t be changed', async () => {
 	const model = new DocumentModel({ _id: { shop: 1 }, reference: EJSON.parse('{"$ref":"a","$id":1}') });
 	model.expand();

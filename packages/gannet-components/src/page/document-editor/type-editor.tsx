@@ -48,6 +48,8 @@ export function TypeEditor({ id, name, type, disabled, onChange }: TypeEditorPro
 	// The types are listed once somebody comes near: thousands of rows would have lists that nobody opens.
 	const [isOffered, setIsOffered] = useState(false);
 	const offer = () => setIsOffered(true);
+	// Nothing can be converted to some types, such as DBRef.
+	const known = types.includes(type) ? types : [type, ...types];
 	return (
 		<div className={wrapperStyle}>
 			<select
@@ -62,9 +64,10 @@ export function TypeEditor({ id, name, type, disabled, onChange }: TypeEditorPro
 				onClick={event => event.stopPropagation()}
 				onChange={event => onChange(event.target.value)}
 			>
-				{/* Nothing can be converted to some types, such as DBRef. */}
-				{!(isOffered && types.includes(type)) && <option>{type}</option>}
-				{isOffered && types.map(name => <option key={name}>{name}</option>)}
+				{/* The row of the type stays when the others come: in a list that has just opened, it has the focus. */}
+				{(isOffered ? known : [type]).map(name => (
+					<option key={name}>{name}</option>
+				))}
 			</select>
 			{!disabled && <Icon glyph="ChevronDown" size="xsmall" role="presentation" className={chevronClassName} />}
 		</div>
