@@ -10,7 +10,7 @@ import {
 	snippet,
 } from '@codemirror/autocomplete';
 import { defaultKeymap, historyKeymap, indentLess, insertTab } from '@codemirror/commands';
-import { foldKeymap } from '@codemirror/language';
+import { foldKeymap, syntaxTree } from '@codemirror/language';
 import { type EditorState, type Extension, Prec } from '@codemirror/state';
 import { EditorView, keymap } from '@codemirror/view';
 import { writeClipboard } from '@gannet/desktop-runtime/page';
@@ -120,7 +120,13 @@ function closeNeedlessCompletion(editor: EditorView): boolean {
 	return false;
 }
 
-const insertTabIfWritable = (editor: EditorView) => !editor.state.readOnly && insertTab(editor);
+/** In quotes Tab types nothing: it comes from somebody who has filled in the last stop of a snippet, or awaits a list. */
+function insertTabOutsideQuotes(editor: EditorView): boolean {
+	const { state } = editor;
+	const { empty, head } = state.selection.main;
+	if (state.readOnly) return false;
+	return (empty && syntaxTree(state).resolveInner(head).name === 'String') || insertTab(editor);
+}
 
 /** With `isField` Tab leads on from the editor, as it does from other fields of a form. */
 export const editorKeymap = (isField: boolean): Extension => [
@@ -155,7 +161,7 @@ export const editorKeymap = (isField: boolean): Extension => [
 		...historyKeymap,
 		...foldKeymap,
 		...completionKeymap,
-		...(isField ? [] : [{ key: 'Tab', run: insertTabIfWritable, shift: indentLess }]),
+		...(isField ? [] : [{ key: 'Tab', run: insertTabOutsideQuotes, shift: indentLess }]),
 	]),
 	EditorView.domEventHandlers({ blur: (_event, editor) => editor.setTabFocusMode(false) }),
 ];

@@ -417,7 +417,7 @@ test('inside of a value neither Enter nor Tab takes a word of the text that no a
 	expect(text()).toBe('country: "country"');
 });
 
-test('in a template Tab leads on from a name that stands there whole, and completes the beginning of a field', async () => {
+test('in a template Tab leads on from whole names, completes the beginning of a field, and types nothing itself', async () => {
 	const completer = createStageAutocompleter({ stageOperator: '$lookup', fields: ['customer', 'customerName'] });
 	const { screen, text, handle } = await renderEditor({ completer });
 	handle.applySnippet(`['\${1:from}', '\${2:local}', '\${3:foreign}', '\${4:value}', '\${5:as}']`);
@@ -433,7 +433,7 @@ test('in a template Tab leads on from a name that stands there whole, and comple
 		await new Promise(resolve => setTimeout(resolve, 100)); // then the list takes keys
 		await userEvent.keyboard('{Tab}');
 	}
-	await userEvent.keyboard('{Tab}x');
+	await userEvent.keyboard('{Tab}x{Tab}');
 	expect(text()).toBe("['customers', 'customer', 'customer', '$customer', 'x']");
 });
 
