@@ -41,6 +41,33 @@ test('nothing around an open list gets its keys; Enter and Tab take the row unde
 	expect(keys).toEqual(['Escape']);
 });
 
+test('Enter takes the row that the wheel has brought under the pointer, not one that the arrow keys have', async () => {
+	const rows = Array.from({ length: 40 }, (_, index) => `<option>${index}</option>`);
+	document.body.innerHTML = `
+		<style>select, ::picker(select) { appearance: base-select } ::picker(select) { max-height: 200px }</style>
+		<select>${rows.join('')}</select>`;
+	onTestFinished(() => {
+		document.body.innerHTML = '';
+	});
+	const select = page.getByRole('combobox');
+	await select.click();
+	const row = select.getByRole('option').nth(2);
+	await row.hover();
+	await userEvent.wheel(row, { delta: { y: 300 } });
+	let pointed = 0;
+	const hasStopped = () => {
+		const last = pointed;
+		pointed = Number(document.querySelector('option:hover')?.textContent);
+		return pointed > 5 && pointed === last;
+	};
+	await expect.poll(hasStopped).toBe(true);
+	await userEvent.keyboard('{Enter}');
+	await expect.element(select).toHaveValue(String(pointed));
+	await select.click();
+	await userEvent.keyboard('{ArrowDown>9/}{Enter}');
+	await expect.element(select).toHaveValue(String(pointed + 9));
+});
+
 test('Escape closes the list of kinds before the dialog for files', async () => {
 	const service = {
 		readFolder: async (path: string) => ({ path, parent: '/', items: [] }),

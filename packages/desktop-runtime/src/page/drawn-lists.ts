@@ -15,13 +15,21 @@ function choose(row: HTMLOptionElement) {
  * a row as Enter does, and both take the one under the pointer.
  */
 export function handleDrawnLists() {
+	let isWheeled = false;
 	const handleKey = (event: KeyboardEvent) => {
+		isWheeled = false;
 		const row = findRow(event);
 		if (!row) return;
 		event.stopPropagation();
 		if (event.key === 'Tab' && !event.ctrlKey) choose(row);
 	};
 	addEventListener('keydown', handleKey, { capture: true });
-	// Not when the rows move under a pointer that rests: the arrow keys scroll them.
-	addEventListener('pointermove', event => findRow(event)?.focus({ preventScroll: true }));
+	const follow = (event: PointerEvent) => findRow(event)?.focus({ preventScroll: true });
+	addEventListener('pointermove', follow);
+	// Rows also move under a pointer that rests. They count when the wheel has moved them, not the arrow keys.
+	const noteWheel = (event: Event) => {
+		isWheeled = findRow(event) !== undefined;
+	};
+	addEventListener('wheel', noteWheel, { capture: true, passive: true });
+	addEventListener('pointerover', event => isWheeled && follow(event));
 }
