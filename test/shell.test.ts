@@ -92,3 +92,23 @@ test('the user types scripts into a shell, ends an endless loop, and goes on', {
 	await evaluate('[1, 2].join(" and ")');
 	await shell.getByText('1 and 2', { exact: true }).waitFor();
 });
+
+test('what a command does on the server ends with its window', async () => {
+	const deployment = await startDemoDeployment();
+	onTestFinished(() => deployment.close());
+	const program = await startProgram({ args: [deployment.connectionString] });
+	onTestFinished(() => program.stop());
+	const window = await program.getWindow();
+	await window.getByRole('treeitem', { name: new URL(deployment.connectionString).host, exact: true }).hover();
+	await window.getByRole('button', { name: 'Open VeltoDB shell' }).click();
+	await window.getByTestId('shell').getByText('test').waitFor();
+	const received = deployment.record();
+	const find = (name: string) => received.find(command => command.name === name)?.command;
+	deployment.disturb('delete', { delay: new Promise(() => {}) });
+	await window.getByRole('textbox', { name: 'Shell input' }).focus();
+	await window.keyboard.insertText('db.notes.deleteMany({})');
+	await window.keyboard.press('Enter');
+	await expect.poll(() => find('delete')).toBeDefined();
+	await window.close();
+	await expect.poll(() => find('killSessions')?.killSessions).toContainEqual(find('delete')?.lsid);
+});

@@ -188,6 +188,8 @@ export interface ServiceProvider {
 	getNewConnection(connectionString: string, driverOptions?: Document): Promise<ServiceProvider>;
 	/** Connects anew with options that take the place of those of the same name. */
 	resetConnectionOptions(options: Document): Promise<void>;
+	/** Has the servers stop what they do for the connection, which goes on. */
+	stopCommands(): Promise<void>;
 	/** Stops everything that runs on the connection, and gives what opens it again. */
 	suspend(): Promise<() => Promise<void>>;
 	close(force?: boolean): Promise<void>;

@@ -1,3 +1,4 @@
+import { onHostClose } from '@gannet/desktop-runtime/host';
 import { windowEndpoint } from '@gannet/ferrule-ipc';
 import { track } from '@gannet/gannet-telemetry';
 import { startShellProcess, WorkerRuntime } from '@gannet/shell-runtime/host';
@@ -12,6 +13,7 @@ export function createShells(dataServices: DataServices, script: string): Shells
 		if (!runtime) throw new Error('The shell has ended');
 		return runtime;
 	};
+	onHostClose(() => Promise.all(Array.from(runtimes.values(), runtime => runtime.terminate())));
 	return {
 		async run(id, { dataServiceId, connectionId, database }, listener, { signal }) {
 			const runtime = new WorkerRuntime({
@@ -30,8 +32,7 @@ export function createShells(dataServices: DataServices, script: string): Shells
 				if (signal.aborted) resolve();
 				else signal.addEventListener('abort', () => resolve());
 			});
-			runtimes.delete(id);
-			runtime.terminate();
+			void runtime.terminate().then(() => runtimes.delete(id));
 		},
 		evaluate: async (id, code, options) => get(id).evaluate(code, options),
 		getCompletions: async (id, line) => get(id).getCompletions(line),

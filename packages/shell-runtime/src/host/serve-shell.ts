@@ -110,6 +110,11 @@ export function serveShell(caller: Connection, environment: InterpreterEnvironme
 			const isSuspended = await instanceState.onInterruptExecution();
 			return (await instanceState.onResumeExecution()) && isSuspended;
 		},
+		async leave() {
+			const { interrupted, veltos } = getRuntime().instanceState;
+			await interrupted.set();
+			await Promise.all(veltos.map(velto => velto._serviceProvider.stopCommands()));
+		},
 	});
 	return {
 		printError(error) {

@@ -224,6 +224,19 @@ test.each<[string, string, effect?: 'unsure']>([
 	expect(await later).not.toHaveProperty('effect');
 });
 
+test('a shell that is closed has the server stop what its command does', async () => {
+	const received = deployment.record();
+	onTestFinished(deployment.disturb('delete', { delay: new Promise(() => {}) }));
+	const running = run('db.orders.deleteMany({})');
+	running.catch(() => {});
+	await expect.poll(() => received.at(-1)?.name).toBe('delete');
+	const { lsid } = received.at(-1)?.command ?? {};
+	await runtime.terminate();
+	await expect(running).rejects.toThrow('what the command was doing may be done');
+	const killed = received.filter(({ name }) => name === 'killSessions').flatMap(({ command }) => command.killSessions);
+	expect(killed).toContainEqual(lsid);
+});
+
 test('who interrupts the wait for another primary hears of a write only if it was sent before', async () => {
 	const received = deployment.record();
 	onTestFinished(deployment.disturb('update', { delay: new Promise(() => {}) }));

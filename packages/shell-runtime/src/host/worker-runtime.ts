@@ -25,10 +25,13 @@ interface Session {
 }
 
 /** Whether a thread answers within the time after which it counts as busy. */
-function settles(answer: Promise<unknown>): Promise<boolean> {
+function settles(answer: Promise<unknown>, limitMS = 100): Promise<boolean> {
 	const isSettled = () => true;
-	return Promise.race([answer.then(isSettled, isSettled), wait(100, false)]);
+	return Promise.race([answer.then(isSettled, isSettled), wait(limitMS, false)]);
 }
+
+/** So long a shell that is closed may take to have the servers stop what its command does there. */
+const farewellMS = 1000;
 
 const maxAttempts = 5;
 
@@ -38,7 +41,7 @@ const restartMessage = 'The shell has ended unexpectedly and begins anew. Its va
 export class WorkerRuntime implements Omit<Runtime, 'setEvaluationListener'> {
 	readonly #options: Options;
 	#session?: Session;
-	#isTerminated = false;
+	#ending?: Promise<void>;
 	#interruption?: Promise<boolean>;
 	/** The last current database, in which a new shell begins. */
 	#database?: string;
@@ -108,14 +111,22 @@ export class WorkerRuntime implements Omit<Runtime, 'setEvaluationListener'> {
 		return true;
 	}
 
-	terminate(): void {
-		this.#isTerminated = true;
+	/** Ends the shell, and what its command does on servers. */
+	terminate(): Promise<void> {
+		this.#ending ??= this.#terminate();
+		return this.#ending;
+	}
+
+	async #terminate(): Promise<void> {
 		this.#tellWritten(); // a moment later nobody listens any more
-		if (this.#session) this.#endCommands(this.#session, 'The shell has ended');
+		const session = this.#session;
+		if (!session) return;
+		const farewell = session.isOpen && this.#commands ? settles(session.worker.leave(), farewellMS) : undefined;
+		await this.#endCommands(session, 'The shell has ended', farewell);
 	}
 
 	async #call<T>(run: (worker: ShellWorker) => Promise<T>): Promise<T> {
-		if (this.#isTerminated) throw new Error('The shell has ended');
+		if (this.#ending) throw new Error('The shell has ended');
 		this.#session ??= this.#start();
 		const { worker, opened, waiting } = this.#session;
 		let fail = (_: unknown) => {};
@@ -176,16 +187,17 @@ export class WorkerRuntime implements Omit<Runtime, 'setEvaluationListener'> {
 	}
 
 	/** Ends a shell, perhaps in the midst of a command. */
-	#endCommands(session: Session, message: string): void {
+	#endCommands(session: Session, message: string, farewell?: Promise<unknown>): Promise<void> {
 		const unsure = session.isOpen ? ', and what the command was doing may be done' : '';
-		this.#end(session, new Error(`${message}${unsure}.`));
+		return this.#end(session, new Error(`${message}${unsure}.`), farewell);
 	}
 
 	/** The next call begins anew. */
-	#end(session: Session, reason: unknown): void {
+	async #end(session: Session, reason: unknown, farewell?: Promise<unknown>): Promise<void> {
 		if (this.#session === session) this.#session = undefined;
 		for (const fail of session.waiting) fail(reason);
 		// The rest of its log comes first, unless it is busy.
-		void settles(session.worker.ping()).then(() => session.thread.terminate());
+		if (await settles(session.worker.ping())) await farewell;
+		session.thread.terminate();
 	}
 }

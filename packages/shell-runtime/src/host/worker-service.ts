@@ -27,5 +27,7 @@ export interface ShellWorker {
 	ping(): Promise<void>;
 	/** Ends all evaluations, and what they have started on the server. */
 	interrupt(): Promise<boolean>;
+	/** The same for a shell that is about to end, and needs no connection afterwards. */
+	leave(): Promise<void>;
 }
 export const shellWorkerName = serviceName<ShellWorker>('ShellWorker');

@@ -464,6 +464,10 @@ export class DriverServiceProvider implements ServiceProvider {
 		setMaxListeners(0, this.#cursorEnd.signal);
 	}
 
+	async stopCommands(): Promise<void> {
+		await Promise.all(Array.from(this.#client.sessions, session => session.kill()));
+	}
+
 	async suspend(): Promise<() => Promise<void>> {
 		this.#interruptions++;
 		const client = this.#client;
